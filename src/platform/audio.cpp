@@ -1,11 +1,11 @@
-// Sound devices over the desktop library, which asks for samples or brings them on a thread of its own.
+// Sound devices through SDL, which asks for samples or brings them on a thread of its own.
 #include "platform/internal.h"
 #include "platform/soundserver.h"
 
 namespace {
 
-// A microphone's sound comes as it is spoken. What comes after a pause has waited on its way, and much more may wait
-// there: the sound server keeps it for a program that stands still, and has it when it stood still itself.
+// Notices when a microphone's sound comes late. Sound that comes after a pause has waited, and more may be waiting: the
+// sound server keeps it for a program that stands still, or stood still itself.
 class Pace {
 public:
     void beginAnew() {
@@ -14,13 +14,13 @@ public:
         first = true;
     }
 
-    // Takes note of so many milliseconds of sound. False: they have waited too long.
+    // Call for each `ms` milliseconds of sound. Returns false if they have waited too long.
     bool keeps(double ms) {
         const double now = clock(), since = now - std::exchange(last, now);
         late = std::max(late + since - ms, 0.0);
         if (since > EVEN_MS) measureFrom(now);
         heard += ms;
-        const double took = now - evenSince, ahead = heard - took; // only what has waited comes faster than speech
+        const double took = now - evenSince, ahead = heard - took; // only late sound comes faster than speech
         const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since); // some devices start slowly
         if (strain >= pause) return halted(now);
         if (took >= EVEN_MS) {
@@ -49,7 +49,7 @@ private:
         heard = 0;
     }
     bool halted(double now) {
-        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS); // this device may always bring so much
+        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS); // it may always bring that much
         haltedAt = strainedAt = now;
         return false;
     }
@@ -63,8 +63,8 @@ private:
 
 struct QvWave {
     qv::SoundChoice choice;
-    std::string name; // as the library knows it, empty for the default device
-    std::string best; // what was to be opened; it may have refused
+    std::string name; // SDL's name for it, empty for the default device
+    std::string best; // the name that should be open; that device may have refused
     bool chosen = false, muted = false;
     DWORD lookedAt = GetTickCount();
     SDL_AudioSpec wanted = {};
@@ -76,12 +76,12 @@ struct QvWave {
     size_t pos = 0; // in the first buffer of the queue
     std::function<void()> writeMore;
     Pace pace;
-    bool behind = false; // what comes was said long ago, until the device is opened anew
+    bool behind = false; // what it brings was said long ago; until the device is opened again
 };
 
 // --- Open devices -----------------------------------------------------------------------------------------------
 
-// Three of our threads open devices, and the library changes its table of them without a lock.
+// Three of our threads open devices, and SDL changes its list of them without a lock.
 namespace {
 struct Table {
     std::mutex mx;
@@ -100,22 +100,22 @@ static bool onServer() {
     return driver && !strcmp(driver, "pulseaudio");
 }
 
-static std::atomic<Uint32> g_unplugged{0}; // a bit for each device; it may end before its number is known
+static std::atomic<Uint32> g_unplugged{0}; // a bit for each device, because one may end before `device` is set
 
-// One watch for all: a layer over the library's successor forgets others with each that goes.
+// One event watch for all devices: over SDL 3, removing one also removes others.
 static int noteUnplugged(void*, SDL_Event* e) {
     if (e->type == SDL_AUDIODEVICEREMOVED) g_unplugged |= 1u << e->adevice.which % 32;
     return 1;
 }
 
-// The library goes on calling for a device that has ended, with silence. Where it is a layer over its successor, its
-// status does not tell, and nothing tells that the default loudspeakers' server has gone.
+// SDL goes on calling back for a device that has ended. Over SDL 3 the device's status does not tell, and nothing tells
+// that the server of the default loudspeakers has gone.
 static bool hasEnded(const QvWave* d) {
     return (g_unplugged & 1u << d->device % 32) || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
            (onServer() && !qv::soundServerStays());
 }
 
-// These two want the table's lock. One that was unplugged is no longer found by its name.
+// connect and disconnect need the table's lock. connect fails for a device that was unplugged.
 static bool connect(QvWave* d) {
     SDL_AudioSpec obtained;
     const char* name = d->name.empty() ? nullptr : d->name.c_str();
@@ -130,7 +130,7 @@ static void disconnect(QvWave* d) {
     std::erase(table().open, d);
 }
 
-// What waits on its way to us goes with the old connection.
+// Opens the device again. The sound that was waiting is dropped with the old connection.
 static void connectAnew(QvWave* d) {
     std::lock_guard lock(table().mx);
     disconnect(d);
@@ -142,10 +142,10 @@ static void connectAnew(QvWave* d) {
 
 // --- The queue --------------------------------------------------------------------------------------------------
 
-// The owner may look at the flag without a lock, so it comes last.
+// The flag is set last, because the owner reads it without a lock.
 static void finish(WAVEHDR* h) { __atomic_fetch_or(&h->dwFlags, DWORD(WHDR_DONE), __ATOMIC_RELEASE); }
 
-// Copies between the device's stream and the queued buffers until one of them ends; the bytes moved.
+// Copies between the device's stream and the queued buffers until either ends. Returns the number of bytes.
 static size_t transfer(QvWave* d, uint8_t* stream, size_t length) {
     size_t moved = 0;
     while (moved < length && !d->queue.empty()) {
@@ -183,8 +183,8 @@ static void record(void* data, Uint8* stream, int length) {
     QvWave* d = static_cast<QvWave*>(data);
     std::lock_guard lock(d->mx);
     d->behind = d->behind || !d->pace.keeps(length * 1e3 / (d->wanted.freq * d->wanted.channels * 2));
-    if (d->behind) return handBack(d);   // whoever queues them again connects the device anew
-    transfer(d, stream, size_t(length)); // what finds no buffer is lost
+    if (d->behind) return handBack(d);   // queueSound() then opens the device again
+    transfer(d, stream, size_t(length)); // sound without a buffer is lost
 }
 
 static void play(void* data, Uint8* stream, int length) {
@@ -192,7 +192,7 @@ static void play(void* data, Uint8* stream, int length) {
     std::unique_lock lock(d->mx);
     size_t moved = transfer(d, stream, size_t(length));
     while (moved < size_t(length) && d->writeMore) {
-        lock.unlock(); // writing wants it
+        lock.unlock(); // writeMore() queues sound, which needs the lock
         d->writeMore();
         lock.lock();
         if (d->queue.empty()) break;
@@ -205,7 +205,7 @@ bool qv::queueSound(QvWave* d, WAVEHDR* h) {
     if (hasEnded(d)) return false;
     std::unique_lock lock(d->mx);
     if (d->behind) {
-        lock.unlock(); // the callback wants it before it ends
+        lock.unlock(); // a running callback needs the lock
         connectAnew(d);
         lock.lock();
     }
@@ -238,25 +238,25 @@ void qv::playFrom(QvWave* d, std::function<void()> writeMore) {
 
 static bool followsServer() { return onServer() && qv::soundServerStays(); }
 
-static bool g_served = false; // there has been a server, so one will come back
+static bool g_served = false; // a sound server has run, so one will come back
 
-// The library numbers the devices of the server that it met when it started. When the server has started again the
-// numbers stand for others, and one that came later is never found. So the library starts anew for whoever wants sound
-// while no device is open. Not before: without a server it looks for new devices ten times a second from then on.
+// SDL meets the sound server only when SDL's audio starts. If the server has restarted since, SDL's numbers stand for
+// other devices, and a server that came later is never found. So SDL's audio is restarted when a device is needed and
+// none is open. Not earlier: without a server, SDL would look for devices ten times a second from then on.
 static void meetServer(std::unique_lock<std::mutex>& lock) {
-    if (followsServer()) return; // the library hears of what comes; and it aborts when a server dies as they meet
+    if (followsServer()) return; // SDL notices new devices itself; and it aborts if the server dies while they meet
     auto& open = table().open;
-    // What ended with the server is closed by its thread as soon as that looks.
+    // Devices that ended with the server are soon closed by their threads.
     table().closed.wait_for(lock, std::chrono::milliseconds(500), [&] { return std::ranges::none_of(open, hasEnded); });
     if (!open.empty()) return;
     SDL_AudioQuit();
-    qv::meetSoundServer(); // meanwhile
-    // One that is away for a moment must not find its sound card taken by us: without it there are no devices.
+    qv::meetSoundServer(); // connects meanwhile
+    // If the server is only away for a moment, we must not take its sound card: it would have no devices without it.
     SDL_AudioInit(g_served ? "pulseaudio" : nullptr);
     SDL_DelEventWatch(noteUnplugged, nullptr);
     SDL_AddEventWatch(noteUnplugged, nullptr);
-    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // a layer over the library's successor has just switched it off
-    if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // the library has started it
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // SDL 2 as a layer over SDL 3 has just switched it off
+    if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // SDL has started the server
     g_served |= onServer();
 }
 
@@ -273,8 +273,8 @@ size_t qv::soundDeviceNumber(std::wstring_view name) {
     return name.find_first_not_of(L"0123456789", at + 2) == name.size() - 1 ? at : name.npos;
 }
 
-// The library counts a device that was unplugged, too, when the next one of its name comes: the only headset may be
-// "Headset (2)". Whoever has a number that is too high gets a free one.
+// SDL's numbers also count unplugged devices: the only headset may be called "Headset (2)". A number that is higher
+// than the number of such devices is replaced by a free one.
 static std::vector<std::wstring> namesToShow(const std::vector<std::string>& ofLibrary) {
     std::vector<std::wstring> names;
     for (const std::string& name : ofLibrary) names.push_back(qv::wide(name));
@@ -293,19 +293,20 @@ std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
     std::unique_lock lock(table().mx);
     meetServer(lock);
     const std::vector<std::string> names = namesOfLibrary(capture);
-    SDL_TLSCleanup(); // what the library keeps for each thread it was called on; ours come and go
+    SDL_TLSCleanup(); // frees what SDL keeps for this thread; our threads come and go
     return namesToShow(names);
 }
 
 namespace {
 struct Wanted {
     std::vector<std::string> names; // the best one first
-    bool chosen = false;            // it is the chosen one
+    bool chosen = false;            // the first one is the user's choice
 };
 } // namespace
 
-// The default loudspeaker has no name: the server moves us along with it. A microphone needs one, or we would be moved
-// to what the loudspeakers play when it is unplugged.
+// The default loudspeaker is opened without a name: then the server moves our sound when another one becomes the
+// default. A microphone is opened by its name: if it is unplugged, the server would move us to what the loudspeakers
+// play.
 static Wanted wantedNow(bool capture, const qv::SoundChoice& choice) {
     const std::vector<std::string> names = namesOfLibrary(capture);
     Wanted wanted;
@@ -337,7 +338,7 @@ QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, HANDLE event) {
     d->wanted.freq = 48000;
     d->wanted.format = AUDIO_S16LSB;
     d->wanted.channels = 1;
-    d->wanted.samples = 480; // 10 ms: no frame of voice waits for the rest of a period
+    d->wanted.samples = 480; // 10 ms, so that no frame of voice waits for the rest of a period
     d->wanted.callback = capture ? record : play;
     d->wanted.userdata = d;
     {
@@ -350,9 +351,9 @@ QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, HANDLE event) {
         delete d;
         return nullptr;
     }
-    // Who opens a microphone also takes its sound, and on a busy machine must not wait its turn: those who listen
-    // would. The library asks the system, then the desktop's service for this; where both refuse, nothing changes. Its
-    // own thread, which plays, goes first anyway.
+    // The thread that opens a microphone also processes its sound. It gets a high priority, because all listeners would
+    // wait for it on a busy machine. If the system refuses that, nothing changes. SDL's own thread, which plays, has a
+    // high priority anyway.
     if (capture) SDL_SetThreadPriority(SDL_THREAD_PRIORITY_HIGH);
     else SDL_PauseAudioDevice(d->device, 0);
     return d;
@@ -366,7 +367,7 @@ bool qv::isBestSoundDevice(QvWave* d) {
     constexpr DWORD EVERY_MS = 500;
     if (GetTickCount() - d->lookedAt < EVERY_MS) return true;
     std::unique_lock lock(table().mx, std::try_to_lock);
-    if (!lock) return true; // another one is being opened, which takes longer than our buffers last
+    if (!lock) return true; // another device is being opened, which takes longer than our buffers last
     d->lookedAt = GetTickCount();
     const Wanted wanted = wantedNow(d->capture, d->choice);
     d->muted = d->capture && onServer() && qv::microphoneIsMuted(namesOfLibrary(true), d->name);

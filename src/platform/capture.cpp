@@ -15,10 +15,10 @@ struct Disconnect {
 };
 using ServerLink = std::unique_ptr<Display, Disconnect>;
 
-constexpr unsigned long RED_OF_8 = 0xFF0000, RED_OF_10 = 0x3FF00000; // bits a colour
+constexpr unsigned long RED_OF_8 = 0xFF0000, RED_OF_10 = 0x3FF00000; // with 8 or 10 bits a colour
 
-// Null when the root window holds no picture. Xwayland refuses a plain request for one, but answers one through shared
-// memory with success and black.
+// Returns null if the root window has no picture, as under Xwayland: that refuses a plain request for one, but answers
+// a request through shared memory with a black picture.
 ServerLink connectToPicture() {
     ServerLink display(XOpenDisplay(nullptr));
     if (!display) return nullptr;
@@ -34,7 +34,7 @@ ServerLink connectToPicture() {
 MonitorLayout layoutOf(Display* display) {
     MonitorLayout layout;
     unsigned mark = 0, order = 0;
-    int count = -1; // stays so where the server knows only its screen
+    int count = -1; // stays -1 if the server knows no monitors
     XRRMonitorInfo* all = display ? XRRGetMonitors(display, DefaultRootWindow(display), True, &count) : nullptr;
     for (int i = 0; i < count; i++) {
         const XRRMonitorInfo& m = all[i];
@@ -43,7 +43,7 @@ MonitorLayout layoutOf(Display* display) {
         for (long n : {long(m.name), long(m.x), long(m.y), long(m.width), long(m.height)})
             text += std::to_string(n) + " ";
         const unsigned monitor = unsigned(std::hash<std::string>()(text));
-        mark += monitor; // a sum: which one is the primary one says nothing
+        mark += monitor; // a sum, so that it doesn't matter which monitor is the primary one
         order = order * 31 + monitor;
     }
     if (all) XRRFreeMonitors(all);
@@ -91,11 +91,12 @@ private:
     bool share(size_t bytes) {
         segment.shmid = shmget(IPC_PRIVATE, bytes, IPC_CREAT | 0600);
         void* memory = shmat(segment.shmid, nullptr, 0);
-        shmctl(segment.shmid, IPC_RMID, nullptr); // it goes with its last user, however this process ends
+        shmctl(segment.shmid, IPC_RMID, nullptr); // freed with its last user, however this process ends
         if (memory == reinterpret_cast<void*>(-1)) return false;
         segment.shmaddr = static_cast<char*>(memory);
         if (!XShmQueryExtension(display) || !XShmAttach(display, &segment)) return false;
-        // To a server on another machine, or outside my container, that number may mean somebody else's memory.
+        // For a server on another machine, or outside our container, that id may mean other memory. Then nobody else is
+        // attached to ours.
         XSync(display, False);
         shmid_ds state{};
         return shmctl(segment.shmid, IPC_STAT, &state) == 0 && state.shm_nattch > 1;
@@ -127,7 +128,7 @@ ScreenReader::Result compare(const Pixels& now, const Pixels& before) {
 bool screenIsReadable() { return connectToPicture() != nullptr; }
 
 MonitorLayout monitorLayout() {
-    static Display* const display = XOpenDisplay(nullptr); // who chooses a monitor asks in every frame
+    static Display* const display = XOpenDisplay(nullptr); // the dialog for choosing a monitor asks in every frame
     return layoutOf(display);
 }
 

@@ -1,5 +1,5 @@
-// The clipboard. The desktop library gives our texts to others. What they have is read here, since it
-// takes no pictures, and no text that comes in parts. A small program keeps our last text when we end.
+// The clipboard. SDL gives our texts to other programs. What those have copied is read here, because SDL reads neither
+// pictures nor long texts, which come in parts. When the client ends, a small program keeps its last text.
 #include <X11/Xlib.h>
 #include <poll.h>
 
@@ -9,11 +9,11 @@
 #include "platform/clipboard.h"
 #include "platform/internal.h"
 
-static unsigned long g_copiedAs = 0; // who owned the clipboard right after we had copied: we do for as long as it is so
+static unsigned long g_copiedAs = 0; // the clipboard's owner right after we copied; it is us while that doesn't change
 
 static bool ours() { return g_copiedAs && qv_clipboardOwner() == g_copiedAs; }
 
-// Some programs copy the NUL behind their text, too. Whatever follows one would be lost at the next copying.
+// Some programs also copy the NUL at the end of their text. What follows a NUL would be lost here.
 void qv_copy(std::string text) {
     std::erase(text, '\0');
     SDL_SetClipboardText(text.c_str());
@@ -27,7 +27,7 @@ static std::string libraryText() {
     return copy;
 }
 
-// The property's bytes; taking them away tells the other program that it may write the next part.
+// Returns the property's bytes and deletes it, which tells the other program to write the next part.
 static std::string takeProperty(Display* display, Window w, Atom property, Atom* type) {
     int format = 0;
     unsigned long count = 0, more = 0;
@@ -42,15 +42,16 @@ static std::string takeProperty(Display* display, Window w, Atom property, Atom*
 
 namespace {
 
-// How much is waited for, and what goes on meanwhile.
+// Limits for waiting, and what to do meanwhile.
 struct Patience {
     ULONGLONG ms; // for each part
     size_t most = 32 << 20;
-    bool (*meanwhile)() = qv_takeEvents; // the desktop sees that we are alive; its result does not matter
-    DWORD headStartMs = 50;              // for KWin, before the first of several parts
+    bool (*meanwhile)() = qv_takeEvents; // shows the desktop that we are alive; its result doesn't matter
+    DWORD headStartMs = 50;              // for KWin, see below
 };
 
-// Empty when the other program has nothing in that form, no value when it does not answer.
+// Asks the program that has copied something for it in a form, such as "image/png". Returns "" if it has none in that
+// form, and no value if it doesn't answer.
 std::optional<std::string> askFor(const char* form, Display* display, const Patience& patience) {
     const auto atom = [=](const char* name) { return XInternAtom(display, name, False); };
     const Atom property = atom("QUORVEL_PASTE"), inParts = atom("INCR");
@@ -75,10 +76,10 @@ std::optional<std::string> askFor(const char* form, Display* display, const Pati
             if (!e.xselection.property) return "";
             bytes = takeProperty(display, w, property, &type);
             if (type != inParts) return bytes;
-            bytes.clear(); // only said how long it will be
+            bytes.clear(); // these were only the length
             begun = true;
-            // KWin passes on what a Wayland program has copied. It fills up with rubbish what is fetched before it has
-            // read enough for a whole part. With a head start it reads faster than we fetch.
+            // KWin passes on what a Wayland program has copied. If a part is fetched before KWin has read all of it,
+            // the rest of that part is rubbish. With a head start KWin reads faster than we fetch.
             Sleep(patience.headStartMs);
         } else if (begun && e.type == PropertyNotify && e.xproperty.state == PropertyNewValue) {
             const std::string part = takeProperty(display, w, property, &type);
@@ -100,12 +101,12 @@ std::optional<Offer> offerOf(Display* display) { // no value: no answer
     std::vector<Atom> forms(answer->size() / sizeof(Atom));
     memcpy(forms.data(), answer->data(), forms.size() * sizeof(Atom));
     const auto has = [&](const char* form) { return std::ranges::count(forms, XInternAtom(display, form, False)) > 0; };
-    // Very simple programs have a text, and no list.
+    // Very simple programs have a text, but no list of forms.
     return Offer{forms.empty() || has("UTF8_STRING") || has("STRING") || has("text/plain"), has("text/uri-list"),
                  has("image/png")};
 }
 
-// Over a connection of its own, where the desktop library reads no events away. Null: there is nobody else to ask.
+// Opens an X connection on which SDL doesn't take the events away. Null if no other program has copied anything.
 using Connection = std::unique_ptr<Display, decltype(&XCloseDisplay)>;
 Connection toOthers() { return {qv_clipboardOwner() && !ours() ? XOpenDisplay(nullptr) : nullptr, XCloseDisplay}; }
 
@@ -122,7 +123,7 @@ std::string plain(std::string_view address) { // "%20" is a blank
     return text;
 }
 
-// Of the addresses, one a line, those of files on this computer.
+// Returns the paths of the files on this computer among addresses, one a line.
 std::vector<std::wstring> filesIn(const std::string& addresses) {
     std::vector<std::wstring> paths;
     std::istringstream lines(addresses);
@@ -149,7 +150,7 @@ std::optional<std::string> qv_clipboardText(ULONGLONG patience) {
     return text;
 }
 
-// Some programs give their picture also to whoever asks for a text. Who offers both means the text.
+// A program that offers both a text and a picture means the text.
 qv::Copied qv::copiedByOthers() {
     const Connection others = toOthers();
     const Offer offer = others ? offerOf(others.get()).value_or(Offer{}) : Offer{};
@@ -161,7 +162,8 @@ qv::Copied qv::copiedByOthers() {
     return copied;
 }
 
-// A PNG is a row of chunks, each with its length and its type in front. Some programs leave bytes behind the last one.
+// True if the file has its last chunk. Each chunk begins with its length and type; some programs add bytes after the
+// last one.
 static bool isWhole(const std::string& png) {
     const auto byte = [&](size_t i) { return size_t(uint8_t(png[i])); };
     for (size_t at = 8; at + 12 <= png.size();) {
@@ -187,12 +189,12 @@ void qv_leaveClipboard() {
     if (text.empty()) return;
     if (!qv_giveTo({"wl-copy", "-t", "text/plain"}, text) && !qv_giveTo({"xclip", "-selection", "clipboard"}, text))
         return;
-    for (int i = 0; i < 100 && ours(); i++) Sleep(10); // it takes the clipboard over in the background
+    for (int i = 0; i < 100 && ours(); i++) Sleep(10); // the program takes the clipboard over in the background
 }
 
 BOOL IsClipboardFormatAvailable(UINT format) {
     if (format != CF_UNICODETEXT) return FALSE;
     const Connection others = toOthers();
     if (!others) return !libraryText().empty();
-    return offerOf(others.get()).value_or(Offer{.text = true}).text; // whoever is late may well have some
+    return offerOf(others.get()).value_or(Offer{.text = true}).text; // a program that answers late may well have a text
 }

@@ -1,5 +1,5 @@
-// Bytes into pictures and back: which format it is, BMP, saving, and the streams between.
-// Every size is checked before memory is taken for it: a few bytes can claim any.
+// Decodes pictures by their format, BMP files here, and saves pictures as PNG. Every size is checked before memory is
+// taken for it, because a few bytes can claim any size.
 #include "platform/decoding.h"
 
 namespace {

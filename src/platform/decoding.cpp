@@ -2,9 +2,9 @@
 
 #include <ctime>
 
-// ---- the time that it takes ----
+// ---- the time limit ----
 
-static int64_t workedSoFar() { // nanoseconds of a core: a busy machine makes no picture unreadable
+static int64_t workedSoFar() { // nanoseconds of this thread's work: a busy machine makes no picture unreadable
     timespec t{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
     return t.tv_sec * 1'000'000'000 + t.tv_nsec;
@@ -14,7 +14,7 @@ qv::Effort::Effort(std::stop_token stop, double seconds)
     : stop(std::move(stop)), end(workedSoFar() + int64_t(seconds * 1e9)) {}
 
 bool qv::Effort::spent() {
-    constexpr unsigned EVERY = 16; // to look at the clock takes as long as a short row
+    constexpr unsigned EVERY = 16; // reading the clock takes as long as a short row
     over = over || stop.stop_requested() || (++asked % EVERY == 0 && workedSoFar() >= end);
     return over;
 }
@@ -63,12 +63,12 @@ void QvRows::written(int y) {
     if (target != current_) settle();
     current_ = target;
     const auto* from = reinterpret_cast<const uint8_t*>(line_.data());
-    uint32_t* __restrict sum = sums_.data(); // or the compiler adds one by one
+    uint32_t* __restrict sum = sums_.data(); // lets the compiler add several at once
     for (size_t i = 0, n = sums_.size(); i < n; i++) sum[i] += from[i];
     summed_++;
 }
 
-// Joins the summed rows with what their new row holds already: an interlaced file comes back to it.
+// Adds the summed rows to the average in their new row. An interlaced file comes back to the same row later.
 void QvRows::settle() {
     if (!summed_) return;
     const size_t width = size_t(cairo_image_surface_get_width(surface_));

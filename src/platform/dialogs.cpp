@@ -1,20 +1,19 @@
-// Choosing files: the desktop's own chooser, shown by its portal or by a small program whose output names what was
-// chosen.
+// File dialogs: the desktop's own, shown by its portal or by a small program that prints the chosen paths.
 #include "platform/chooser.h"
 #include "platform/internal.h"
 
 using std::string;
 
 namespace {
-string g_savedIn; // the folder in which a file was saved last, with a "/" behind it
+string g_savedIn; // the folder in which a file was saved last; ends with "/"
 
 string usersHome() {
     const char* home = getenv("HOME");
     return home && *home == '/' ? home : "";
 }
 
-// Strangers name files, too. Theirs belongs into no other folder, and a name with a dot in front may be one that shells
-// and desktops obey, and that nobody sees.
+// The name may come from somebody else. It must not lead into another folder, nor begin with a dot: such files are
+// hidden, and shells and desktops obey some of them.
 string safeName(string name) {
     std::erase_if(name, [](unsigned char c) { return c < ' '; });
     name.erase(0, name.rfind('/') + 1);
@@ -22,7 +21,8 @@ string safeName(string name) {
     return name;
 }
 
-// From "Images\0*.png;*.jpg\0". Portals compare letters exactly, but cameras write "BOAT.JPG".
+// Converts a list such as "Images\0*.png;*.jpg\0". Portals distinguish upper and lower case, but cameras write
+// "BOAT.JPG".
 std::vector<std::pair<string, string>> filtersOf(const wchar_t* pairs) {
     std::vector<std::pair<string, string>> filters;
     for (const wchar_t* at = pairs; at && *at; at += wcslen(at) + 1) {
@@ -54,7 +54,7 @@ QvQuestion questionOf(const OPENFILENAMEW* ofn, bool save) {
 
 std::vector<string> zenity(const QvQuestion& q) {
     std::vector<string> args = {"zenity", "--file-selection", "--title=" + q.title};
-    // Not --modal: GNOME makes such a window anew when it learns whose it is, and the keyboard is lost on the way.
+    // Not --modal: GNOME creates such a window again when it learns its owner, and the keyboard is lost.
     if (q.over) args.push_back("--attach=" + std::to_string(q.over));
     if (q.several) args.insert(args.end(), {"--multiple", "--separator=\n"});
     if (q.save) args.insert(args.end(), {"--save", "--confirm-overwrite", "--filename=" + q.path});
@@ -70,8 +70,8 @@ std::vector<string> kdialog(const QvQuestion& q) {
     return args;
 }
 
-// The client goes on until somebody has answered, but for the window that waits for it. `pid`: whose dialog it is, or
-// 0.
+// Calls `ask` on a thread of its own and runs the message loop until the user has answered. Only the owner window takes
+// no input meanwhile. `pid`: the process that shows the dialog, or 0.
 using Answer = std::optional<string>;
 Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::atomic<bool>& wanted)>& ask) {
     std::atomic<bool> wanted{true}, ended{false};
@@ -83,22 +83,23 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
     });
     QvState& s = qvs();
     s.dialog = {qv_top(owner), pid, GetTickCount()};
-    if (owner) { // the mouse is nowhere in it from now on, and no tooltip stays
+    if (owner) { // the pointer now counts as outside the window, so that no tooltip stays
         SDL_Event leaves = {};
         leaves.window = {.type = SDL_WINDOWEVENT, .windowID = qv_top(owner)->sdlId, .event = SDL_WINDOWEVENT_LEAVE};
         SDL_PushEvent(&leaves);
     }
     constexpr UINT_PTR LOOK = 0xD1A;
-    SetTimer(nullptr, LOOK, 30, nullptr); // for its window. zenity takes --attach, but the chooser of 3.44 ignores it
+    // Looks for the dialog's window, to attach it to ours: the file dialog of zenity 3.44 ignores --attach.
+    SetTimer(nullptr, LOOK, 30, nullptr);
     for (MSG msg; !ended && (!owner || qv_alive(s.dialog.over)) && GetMessageW(&msg, nullptr, 0, 0);) {
         DispatchMessageW(&msg);
         if (msg.message == WM_TIMER && msg.wParam == LOOK && (!owner || (s.dialog.seen = qv_showDialog(owner, pid))))
             KillTimer(nullptr, LOOK);
     }
     KillTimer(nullptr, LOOK);
-    const bool closed = s.dialog.seen || !ended; // by somebody: nothing else has to ask him
+    const bool closed = s.dialog.seen || !ended; // by the user, who needs no second dialog
     s.dialog = {};
-    wanted = false; // nobody waits for the choice when the client ends
+    wanted = false; // if the client ends, `ask` must not wait any longer
     asking.join();
     return output || !closed ? output : "";
 }
@@ -106,7 +107,7 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
 // No value when there is no such program.
 Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
     int fd = -1;
-    // A Wayland window could not be attached to ours, nor one that a newer zenity has the portal show.
+    // A Wayland window could not be attached to ours, nor could one that the portal shows for a newer zenity.
     const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb", "GDK_DEBUG=no-portals"};
     int pid = qv_spawnReading(zenity(q), &fd, variables);
     if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, variables);
@@ -145,7 +146,8 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     return paths;
 }
 
-// The folder that holds all of them, directly or deeper: a list of recent files offers several folders at once.
+// Returns the innermost folder that contains all files: the dialog's list of recent files offers several folders at
+// once.
 string commonFolder(const std::vector<string>& paths) {
     string folder = paths[0].substr(0, paths[0].rfind('/'));
     for (const string& path : paths)

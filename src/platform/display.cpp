@@ -1,4 +1,4 @@
-// Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
+// Monitors, what only the X server knows about windows, message boxes, and what replaces a tray.
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/Xrandr.h>
@@ -26,14 +26,14 @@ static std::vector<unsigned long> numbersOf(Display* display, Window w, const ch
 
 // --- Displays ---------------------------------------------------------------------------------------------------
 
-// As they are now. Without any the numbers of a common one are used, so that placing a window still works.
+// The current monitors. If there are none, one of a common size, so that windows can still be placed.
 static std::vector<RECT> monitors() {
     std::vector<RECT> all = monitorLayout().monitors;
     if (all.empty()) all.push_back({0, 0, 1920, 1080});
     return all;
 }
 
-// What the desktop's panels leave of one of these monitors, as far as it tells.
+// Returns the part of a monitor that the desktop's panels leave free, as far as the desktop tells.
 static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     RECT monitor = all[which];
     static Display* const server = XOpenDisplay(nullptr);
@@ -41,12 +41,13 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     const Window root = DefaultRootWindow(server);
     const std::vector<unsigned long> areas = numbersOf(server, root, "_NET_WORKAREA"), // of all workspaces
         current = numbersOf(server, root, "_NET_CURRENT_DESKTOP");
-    const size_t workspace = current.empty() ? 0 : current[0]; // -1 where none is open
+    const size_t workspace = current.empty() ? 0 : current[0]; // -1 if none is open
     if (workspace >= areas.size() / 4) return monitor;
     const auto number = [&](size_t i) { return LONG(areas[workspace * 4 + i]); };
     const RECT area{number(0), number(1), number(0) + number(2), number(1) + number(3)};
-    // It is one for all monitors: the panel on a low one also ends it on a higher one beside it. So each of its edges
-    // counts only where it leaves the narrowest strip, and none where that is wider than panels are.
+    // The desktop names one area for all monitors, so a panel on one of them cuts off a strip of others, too. An edge
+    // of the area counts only for the monitor where that strip is the narrowest, and only if it is as narrow as a
+    // panel.
     const auto cut = [&](LONG RECT::*edge, int inward) {
         const auto strip = [&](const RECT& r) { return inward * (area.*edge - r.*edge); };
         const LONG its = strip(monitor);
@@ -81,7 +82,7 @@ HMONITOR MonitorFromWindow(HWND w, DWORD) {
 
 BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {
     const std::vector<RECT> all = monitors();
-    const size_t which = std::min(size_t(m) - 1, all.size() - 1); // it may be gone
+    const size_t which = std::min(size_t(m) - 1, all.size() - 1); // the monitor may have gone
     out->rcMonitor = all[which];
     out->rcWork = usableOf(all, which);
     out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0;
@@ -92,8 +93,7 @@ RECT qv_middleOf(HMONITOR m, LONG w, LONG h) {
     MONITORINFO its;
     GetMonitorInfoW(m, &its);
     const RECT& area = its.rcWork;
-    // Room for a title bar, which grows with the scale. Some desktops put it above the place that we ask for and others
-    // below, so there is as much at either end.
+    // Leaves room for a title bar at either end: some desktops put it above the place that we ask for, others below.
     const LONG margin = LONG(40 * qvs().ui);
     w = std::min(w, area.right - area.left - margin);
     h = std::min(h, area.bottom - area.top - 2 * margin);
@@ -135,7 +135,7 @@ bool qv_showDialog(QvWnd* over, int pid) {
     XEvent e = {};
     e.xclient = {.type = ClientMessage, .window = *newest, .format = 32};
     e.xclient.message_type = XInternAtom(display, "_NET_ACTIVE_WINDOW", False);
-    e.xclient.data.l[0] = 2; // as a task bar asks: at the user's wish
+    e.xclient.data.l[0] = 2; // as a task bar does, because the user wants it
     XSendEvent(display, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &e);
     XFlush(display);
     return true;
@@ -150,7 +150,7 @@ void qv_limitSize(QvWnd* w) {
 }
 
 int qv::refreshRate(HWND w) {
-    constexpr DWORD OFTEN = 5000; // the server may be far away
+    constexpr DWORD OFTEN = 5000; // ms; the server may be far away
     static DWORD askedAt = 0;
     static int rate = 60;
     SDL_SysWMinfo info;
@@ -195,7 +195,7 @@ static Display* connection() { // SDL's; null without a window
     return nullptr;
 }
 
-// The library remembers where the mouse was in our windows, though it may have moved on over others.
+// SDL only knows where the pointer last was in our windows.
 BOOL GetCursorPos(POINT* p) {
     int x = 0, y = 0, ignored;
     unsigned held;
@@ -206,7 +206,7 @@ BOOL GetCursorPos(POINT* p) {
     return TRUE;
 }
 
-// Over the desktop library's connection, so that what it has just copied counts.
+// Over SDL's connection, so that what SDL has just copied counts.
 unsigned long qv_clipboardOwner() {
     Display* const display = connection();
     return display ? XGetSelectionOwner(display, XInternAtom(display, "CLIPBOARD", False)) : 0;
@@ -215,7 +215,7 @@ unsigned long qv_clipboardOwner() {
 bool qv_blends(QvWnd* w) {
     SDL_SysWMinfo info;
     if (!qv_alive(w) || !onX11(w, &info)) return true;
-    Display* display = info.info.x11.display; // there a program of its own does it, and says so by owning this name
+    Display* display = info.info.x11.display; // the program that blends windows owns this name
     return XGetSelectionOwner(display, XInternAtom(display, "_NET_WM_CM_S0", False)) != 0;
 }
 
@@ -247,13 +247,12 @@ static Window frameOf(Display* display, Window w) { // window managers put a win
     }
 }
 
-// SDL_ShowWindow gives each window the keyboard for as long as the program runs, if no window manager did at its start.
 void qv_showPopup(QvWnd* w) {
     SDL_SysWMinfo info;
     if (!onX11(w, &info)) return;
     XMapRaised(info.info.x11.display, info.info.x11.window);
     XSync(info.info.x11.display, False);
-    SDL_PumpEvents(); // and the library knows that it shows
+    SDL_PumpEvents(); // now SDL knows that it shows
     qv_stackPopup(w);
 }
 
@@ -281,7 +280,8 @@ void qv_stackPopup(QvWnd* w) {
 
 // --- Message boxes ----------------------------------------------------------------------------------------------
 
-// In the desktop's own look and language. A window of ours would stand still meanwhile. 0 when no program can ask.
+// Asks with a program of the desktop, in the desktop's look and language, and waits for the answer: not for a client
+// with a window, which would stand still. Returns 0 if there is no such program.
 static int askOnDesktop(const std::string& message, const std::string& title, bool yesNo) {
     const std::vector<std::string> programs[] = {
         {"zenity", yesNo ? "--question" : "--info", "--no-markup", "--no-wrap", "--title=" + title,

@@ -14,7 +14,7 @@ static void repaint(QvWnd* w) { InvalidateRect(w, nullptr, FALSE); }
 static void showCaret(QvWnd* w) {
     w->edit->caretOn = true;
     w->edit->reveal = true;
-    if (w->edit->focused) SetTimer(w, blinkTimer, blinkMs, nullptr); // it stays on while somebody types
+    if (w->edit->focused) SetTimer(w, blinkTimer, blinkMs, nullptr); // it stays visible while the user types
     repaint(w);
 }
 
@@ -30,13 +30,13 @@ static void changed(QvWnd* w) {
     notify(w, EN_CHANGE);
 }
 
-// Within the text and never inside a line break.
+// Returns the nearest place in the text that is not inside a line break.
 static int placeFor(const Edit& e, int64_t index) {
     const int i = int(std::clamp<int64_t>(index, 0, e.length()));
     return i > 0 && i < e.length() && e.text[size_t(i)] == L'\n' && e.text[size_t(i) - 1] == L'\r' ? i - 1 : i;
 }
 
-// After a whole letter with all its signs, and not within a line break.
+// Cuts the text to that length, or a little less, so that no letter loses its accents and no line break is divided.
 static void cutTo(std::wstring& text, int length) {
     size_t n = size_t(std::max(length, 0));
     if (text.size() <= n) return;
@@ -64,7 +64,7 @@ static std::wstring normalize(const Edit& e, const std::wstring& text) {
 
 static std::wstring textOf(LPARAM lParam) { return lParam ? reinterpret_cast<const wchar_t*>(lParam) : L""; }
 
-// The characters copied, without the NUL; no more than fit.
+// Copies as many characters as fit, and returns their number, without the NUL.
 static LRESULT copyOut(const std::wstring& text, LPARAM to, int64_t capacity) {
     if (capacity < 1 || !to) return 0;
     qv::copyText(reinterpret_cast<wchar_t*>(to), size_t(capacity), text);
@@ -73,7 +73,7 @@ static LRESULT copyOut(const std::wstring& text, LPARAM to, int64_t capacity) {
 
 // --- Undo -------------------------------------------------------------------------------------------------------
 
-// How many characters two texts have in common at their start, and of the rest at their end.
+// Returns how many characters two texts have in common at their start, and of the rest at their end.
 static std::pair<size_t, size_t> commonEnds(const std::wstring& a, const std::wstring& b) {
     const auto common = ptrdiff_t(std::min(a.size(), b.size()));
     const ptrdiff_t before = std::mismatch(a.begin(), a.begin() + common, b.begin()).first - a.begin();
@@ -101,11 +101,11 @@ static Edit::Step popStep(std::deque<Edit::Step>& steps) {
     return step;
 }
 
-// Where a run of letters ends and the next one begins: with a new word, and somewhere in a text without blanks.
+// True if what is written begins another undo step: with a new word, or after 20 characters.
 static bool beginsRun(const Edit& e, const std::wstring& written) {
     constexpr size_t MOST = 20;
     const size_t at = size_t(e.selStart());
-    if (!e.word.empty()) return false; // of which the input method only changes the letters
+    if (!e.word.empty()) return false; // the input method only changes the letters of a word
     if (e.anchor != e.caret || e.text.size() >= e.undo.back().text.size() + MOST) return true;
     return at && !written.empty() && iswspace(wint_t(e.text[at - 1])) && !iswspace(wint_t(written[0]));
 }
@@ -118,12 +118,12 @@ static void pushUndo(Edit& e, Edit::Run run, const std::wstring& written) {
         pushStep(e.undo, e);
 }
 
-static void moveRuns(Edit& e, const std::wstring& to) { // before that becomes the text
+static void moveRuns(Edit& e, const std::wstring& to) { // call before `to` becomes the text
     const auto [before, after] = commonEnds(e.text, to);
     editMoveRuns(e, int(before), int(e.text.size() - before - after), int(to.size() - before - after));
 }
 
-// Undoes or redoes: the text as it stands becomes the way back.
+// Undoes or redoes a step. The present text becomes the step that leads back.
 static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::Step>& back) {
     Edit& e = *w->edit;
     if (from.empty()) return false;
@@ -140,7 +140,7 @@ static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::St
 
 // --- Changing the text ------------------------------------------------------------------------------------------
 
-// False when a part of the text had no room.
+// Returns false if a part of the text had no room.
 static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Run run = Edit::Run::none, bool undoable = true) {
     Edit& e = *w->edit;
     const int start = e.selStart(), count = e.selEnd() - start;
@@ -194,7 +194,7 @@ static void paste(QvWnd* w) {
     const std::optional<std::string> copied = qv_clipboardText();
     if (!copied) return notify(w, EN_NOTPASTED);
     std::wstring text = qv::wide(*copied);
-    if (!w->edit->multiLine) { // whoever copies a whole line copies its end, which would be a blank that nobody sees
+    if (!w->edit->multiLine) { // the line break of a copied line would become an invisible blank
         constexpr const wchar_t* ENDS = L"\r\n\v\f\x85\x2028\x2029";
         const size_t begin = std::min(text.find_first_not_of(ENDS), text.size());
         text = text.substr(begin, text.find_last_not_of(ENDS) + 1 - begin);
@@ -202,7 +202,7 @@ static void paste(QvWnd* w) {
     if (!text.empty() && !replaceSel(w, text)) notify(w, EN_MAXTEXT);
 }
 
-// --- Back to a moment -------------------------------------------------------------------------------------------
+// --- Taking a letter back ---------------------------------------------------------------------------------------
 
 static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.runs, e.run, e.undo, e.redo); }
 
@@ -242,21 +242,21 @@ static void selectWord(QvWnd* w, int at) {
     repaint(w);
 }
 
-static void selectLine(QvWnd* w, int at) { // as it was written, however it wraps
+static void selectLine(QvWnd* w, int at) { // between two line breaks, however it wraps
     const std::wstring& text = w->edit->text;
     w->edit->anchor = int(text.substr(0, size_t(at)).find_last_of(L"\r\n")) + 1;
     w->edit->caret = int(std::min(text.find(L'\r', size_t(at)), text.size()));
     repaint(w);
 }
 
-// A number of lines up (negative) or down, to the letter nearest to where the caret stands now.
+// Returns the place that is a number of lines below the caret, or above if negative.
 static int linesAway(QvWnd* w, int lines) {
     const EditPlace at = editPlaceOf(w, w->edit->caret);
     const int height = editFont(w)->height, y = at.y + lines * height;
     return y < 0 ? 0 : editIndexAt(w, at.x, y + height / 2);
 }
 
-// The end of the selection that stands at the right, or at the left.
+// Returns the right or the left end of the selection.
 static int selectionSide(QvWnd* w, bool right) {
     const int start = w->edit->selStart(), end = w->edit->selEnd();
     const EditPlace first = editPlaceOf(w, start), last = editPlaceOf(w, end);
@@ -271,7 +271,7 @@ static int pageOf(QvWnd* w) {
 
 static int lineEnd(QvWnd* w) {
     const EditLine line = editLine(w, editLineOf(w, w->edit->caret));
-    return line.wrapped ? editStep(w, line.end, -1) : line.end; // its very end is already the next line's start
+    return line.wrapped ? editStep(w, line.end, -1) : line.end; // a wrapped line's very end is the next one's start
 }
 
 // --- Keys and characters ----------------------------------------------------------------------------------------
@@ -342,7 +342,7 @@ static void backspace(QvWnd* w) {
     replaceSel(w, L"", run);
 }
 
-// What is not finished stands before the caret, and gives way to what the method makes of it.
+// Shows the input method's unfinished word before the caret, in place of what stood there of it.
 static void showWord(QvWnd* w, const std::wstring& word) {
     Edit& e = *w->edit;
     const int start = e.caret - int(e.word.size());
@@ -352,7 +352,7 @@ static void showWord(QvWnd* w, const std::wstring& word) {
     if (!e.word.empty()) e.anchor = start;
     const int from = e.selStart();
     replaceSel(w, word, Edit::Run::writing);
-    if (!w->edit) return; // whoever was told of the change has taken the control away
+    if (!w->edit) return; // the parent has destroyed the control when it was told of the change
     e.word = e.text.substr(size_t(from), size_t(std::max(e.caret - from, 0)));
 }
 
@@ -389,7 +389,7 @@ static void focus(QvWnd* w, bool on) {
     e.caretOn = true;
     if (on) SetTimer(w, blinkTimer, blinkMs, nullptr);
     else KillTimer(w, blinkTimer);
-    if (!on && (e.dragging || e.heldBar != Edit::Bar::none)) { // the release finds no drag
+    if (!on && (e.dragging || e.heldBar != Edit::Bar::none)) { // a drag ends here, not when the button is released
         e.dragging = false;
         e.heldBar = Edit::Bar::none;
         if (GetCapture() == w) ReleaseCapture();
@@ -403,7 +403,7 @@ static LRESULT wheel(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     const auto axis = sideways ? &POINT::x : &POINT::y;
     const int most = w->edit->multiLine ? editScrollRange(w).*axis : 0;
     if (!most) return DefWindowProcW(w, msg, wParam, lParam);
-    static int rest = 0; // of a pixel: a finger turns it by little
+    static int rest = 0; // 120ths of a pixel: a finger turns the wheel in small steps
     const int way = GET_WHEEL_DELTA_WPARAM(wParam) * 3 * editFont(w)->height + rest, by = way / 120;
     rest = way % 120;
     LONG& at = editScroll(w).*axis;
@@ -418,7 +418,7 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     if (editBarMouse(w, msg, {x, y})) return 0;
     if (msg == WM_LBUTTONDOWN) {
         if (GetFocus() != w) SetFocus(w);
-        if (!w->edit) return 0; // whoever lost the focus may have taken the control away
+        if (!w->edit) return 0; // the window that lost the focus may have destroyed the control
         if (qvs().held.clicks > 2) return selectLine(w, editHit(w, x, y)), 0;
         moveCaret(w, editHit(w, x, y), wParam & MK_SHIFT);
         e.dragging = true;
@@ -437,7 +437,8 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     return 0;
 }
 
-// Beyond the edge a drag goes on while the hand rests: its last movement counts again.
+// While the user holds the pointer still outside the control, its last movement is repeated, so that the text scrolls
+// on.
 static void dragOn(QvWnd* w) {
     const LPARAM to = w->edit->draggedTo;
     RECT client;
@@ -461,7 +462,7 @@ static void setSelection(QvWnd* w, int start, int64_t end) {
     showCaret(w);
 }
 
-// Questions about the selection and about lines. Where an index is asked for, -1 means the caret.
+// Messages about the selection and lines. An index of -1 means the caret.
 static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     Edit& e = *w->edit;
     const auto index = [&](LPARAM i) { return int(i) < 0 ? e.caret : int(i); };
@@ -556,7 +557,7 @@ static std::optional<LRESULT> onSetting(QvWnd* w, UINT msg, WPARAM wParam, LPARA
     case EM_SETPASSWORDCHAR:
         e.password = wParam != 0;
         if (wParam) e.passwordChar = wchar_t(wParam);
-        e.wrapWidth = -1; // every paragraph looks different now
+        e.wrapWidth = -1; // so that all paragraphs are laid out again
         repaint(w);
         return 0;
     case EM_SETCUEBANNER:

@@ -1,5 +1,5 @@
 // The scroll bars of an edit control for code: slim thumbs over the text at its right and lower edge, there only while
-// there is something to scroll. A press beside a thumb brings it under the mouse.
+// there is something to scroll. A press beside a thumb brings it under the pointer.
 #include "platform/edit_internal.h"
 
 using Bar = Edit::Bar;
@@ -7,10 +7,10 @@ using Bar = Edit::Bar;
 namespace {
 struct Track {
     LONG POINT::*along = nullptr;
-    RECT strip;    // where the mouse takes it; empty without a bar
-    int most = 0;  // of the scroll position
+    RECT strip;    // where the pointer can take it; empty if there is no bar
+    int most = 0;  // the largest scroll position
     int thumb = 0; // its length
-    int way = 0;   // how far it can travel
+    int way = 0;   // how far the thumb can move
     int at = 0;
 };
 } // namespace
@@ -21,7 +21,7 @@ static Track trackOf(QvWnd* w, Bar bar) {
     GetClientRect(w, &client);
     const bool upright = bar == Bar::upright;
     const int breadth = editFont(w)->height * 3 / 4, shown = upright ? client.bottom : client.right;
-    const int length = upright ? shown : shown - breadth; // the corner is the upright one's
+    const int length = upright ? shown : shown - breadth; // the corner belongs to the upright bar
     Track t;
     t.along = upright ? &POINT::y : &POINT::x;
     t.most = editScrollRange(w).*t.along;

@@ -1,6 +1,5 @@
 // Where the edit control's characters stand: layout, geometry, scrolling, painting.
-// All lines are as high as the font. An emoji or a letter from another font does not push the others about, and the
-// height of a text is its number of lines.
+// All lines are as high as the font, so that an emoji or a letter from another font doesn't move the others.
 #include <span>
 
 #include "platform/edit_internal.h"
@@ -79,7 +78,7 @@ static std::vector<EditParagraph>& laidOut(QvWnd* w) {
     e.fontNumber = font->number;
     e.dirty = false;
 
-    // An edit changes a stretch of the text: the paragraphs before and after it are as they were.
+    // The paragraphs before and after the changed part keep their layout.
     std::vector<EditParagraph>& now = e.paragraphs = split(e.text);
     const size_t common = std::min(old.size(), now.size());
     size_t head = 0, tail = 0;
@@ -111,7 +110,7 @@ static EditParagraph& shaped(QvWnd* w, EditParagraph& p) {
 
 // --- Geometry ---------------------------------------------------------------------------------------------------
 
-// The last element whose field is not above the value; the first when all are.
+// Returns the last element whose field is not above the value, or the first one if all are.
 template <class List, class Field>
 static auto& lastUpTo(List& list, Field field, int value) {
     auto it = std::upper_bound(list.begin(), list.end(), value, [=](int v, const auto& x) { return v < x.*field; });
@@ -120,7 +119,7 @@ static auto& lastUpTo(List& list, Field field, int value) {
 
 static EditParagraph& paragraphOf(QvWnd* w, int index) { return lastUpTo(laidOut(w), &EditParagraph::start, index); }
 
-// Where the index stands in its paragraph; within or after the line break is the paragraph's end.
+// Returns the place of an index in its paragraph; in the line break, that is the paragraph's end.
 static int within(const EditParagraph& p, int index) { return std::clamp(index - p.start, 0, int(p.text.size())); }
 
 static int lineEndOf(const EditParagraph& p, size_t line) {
@@ -222,13 +221,13 @@ int editBackspace(QvWnd* w, int index) {
 
 // --- Scrolling --------------------------------------------------------------------------------------------------
 
-// What stays free beside the caret and behind the longest line of code, and below the last: the bars lie there.
+// The room for the scroll bars beside the caret, after the longest line of code and below the last one.
 static int codeMargin(QvWnd* w) { return w->edit->code ? editFont(w)->height : 0; }
 
 POINT editScrollRange(QvWnd* w) {
     POINT most = {0, editLineCount(w) * editFont(w)->height + codeMargin(w) - clientHeight(w)};
     if (w->edit->code) {
-        // Letters of code are of one width, so a line that was never laid out is judged by its length.
+        // Letters of code have one width, so the line with the most letters is the longest, laid out or not.
         std::vector<EditParagraph>& all = laidOut(w);
         shaped(w, *std::ranges::max_element(all, {}, [](const EditParagraph& p) { return p.text.size(); }));
         most.x = std::ranges::max_element(all, {}, &EditParagraph::width)->width + 2 * codeMargin(w) - clientWidth(w);
@@ -252,7 +251,7 @@ static void scrollToCaret(QvWnd* w) {
     }
     PangoRectangle all;
     pango_layout_get_extents(e.paragraphs[0].layout.get(), nullptr, &all);
-    if (at.x < x) x = std::max(0, int(at.x) - (width - 2) / 4); // some of what lies before it shows, too
+    if (at.x < x) x = std::max(0, int(at.x) - (width - 2) / 4); // shows some of the text before the caret, too
     else if (at.x - x > width - 4) x = int(at.x) - width + 4;
     if (all.width < (width - 2) * PANGO_SCALE) x = 0;
     y = 0;
@@ -280,7 +279,7 @@ static void paintCue(QvWnd* w, HDC dc, COLORREF back) {
     qv_showLayout(dc->cr, l, 1, 0, soft, font->underline, font);
 }
 
-// Where a part of the text stands in the lines from first to last, in client pixels.
+// Returns where a part of the text is in the window, as far as it is in the lines from first to last.
 static std::vector<RECT> areasOf(QvWnd* w, int start, int end, int first, int last) {
     const Edit& e = *w->edit;
     const int height = editFont(w)->height;
@@ -291,7 +290,7 @@ static std::vector<RECT> areasOf(QvWnd* w, int start, int end, int first, int la
         const int from = std::max(within(p, start), p.lines[k].start);
         const int to = std::min(within(p, end), lineEndOf(p, k));
         if (from >= to) continue;
-        int *ranges = nullptr, count = 0; // several where directions of writing mix
+        int *ranges = nullptr, count = 0; // several if directions of writing mix
         pango_layout_line_get_x_ranges(pango_layout_get_line_readonly(p.layout.get(), int(k)), p.bytes[size_t(from)],
                                        p.bytes[size_t(to)], &ranges, &count);
         const int top = n * height - e.scroll.y;
@@ -341,7 +340,7 @@ static void paintText(QvWnd* w, HDC dc) {
     cairo_restore(dc->cr);
 }
 
-// What the input method may still change, and thickly what its next key will.
+// Draws a line below the input method's unfinished word, a thick one below what the next key will change.
 static void paintWord(QvWnd* w, HDC dc) {
     const int size = int(w->edit->word.size()), start = w->edit->caret - size;
     const int thin = std::max(1, editFont(w)->height / 16);

@@ -1,5 +1,5 @@
-// The colours of an edit control's text. The control keeps the runs of the whole text; a paragraph takes its share as
-// pango attributes when it is laid out.
+// The colours of an edit control's text. The control keeps the runs of the whole text; when a paragraph is laid out,
+// its part of them becomes pango attributes.
 #include "platform/edit_internal.h"
 
 void editSetColours(HWND w, COLORREF text, COLORREF back) {
@@ -102,7 +102,7 @@ void editPaintBacks(cairo_t* cr, const EditParagraph& p, int x, const RECT& line
     }
 }
 
-// The line's shapes are made once, and shown strip by strip.
+// Draws the line's letters into one picture, and shows that strip by strip in the strips' colours.
 void editPaintRuns(cairo_t* cr, const EditParagraph& p, int x, int y, COLORREF plain, const qv::Font* font) {
     double l, t, r, b;
     cairo_clip_extents(cr, &l, &t, &r, &b);

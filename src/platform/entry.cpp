@@ -1,4 +1,4 @@
-// The process's entry. It is no part of the library, so that tests and small programs bring their own.
+// The program's main(). It is not in the library, so that tests and small programs can have their own.
 #include "platform/internal.h"
 
 int main(int argc, char** argv) {

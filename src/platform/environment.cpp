@@ -1,4 +1,4 @@
-// Where the program, the user's data and this run's own files lie; the environment and the command line.
+// Where the program, the user's data and this run's temporary files are.
 #include <fcntl.h>
 #include <pwd.h>
 #include <sys/file.h>
@@ -25,7 +25,7 @@ static std::string firstOf(std::string value, const char* otherwise) { return va
 
 // --- Places -----------------------------------------------------------------------------------------------------
 
-// Read once: after an upgrade the system names the old file "(deleted)".
+// Read only once: after an upgrade the system adds "(deleted)" to the path.
 const std::string& qv::program() {
     static const std::string& path = *new std::string([] {
         char buffer[PATH_MAX];
@@ -56,7 +56,8 @@ std::string qv::exeDir() {
     return slash == std::string::npos ? "." : program().substr(0, slash);
 }
 
-// Another run beside the user's own has a home of its own. The programs that it starts know nothing of that.
+// QUORVEL_HOME is for a second client beside the user's own: it gets another home folder. Programs that it starts
+// don't.
 static std::string ownHome() { return variable("QUORVEL_HOME"); }
 static std::string home() { return firstOf(ownHome(), variable("HOME").c_str()); }
 
@@ -89,7 +90,8 @@ std::string qv::systemCountry() {
     return "";
 }
 
-// Whoever uses such a folder holds its lock. What nobody holds was left by a run that was killed.
+// Each run holds a lock on its temporary folder; one without a lock was left by a run that was killed. Returns a file
+// descriptor that holds the lock, or -1.
 static int lockFolder(const std::string& path, int how) {
     const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
     if (folder >= 0 && flock(folder, how) == 0) return folder;
@@ -118,12 +120,12 @@ std::string qv::tempDir() {
     static std::mutex& mx = *new std::mutex;
     static std::string& folder = *new std::string;
     std::lock_guard lock(mx);
-    // A clean-up of old files may have taken it away, and then anybody can make one of that name.
+    // A clean-up of old files may have removed the folder; then anybody could have made another one with that name.
     struct stat st;
     if (!folder.empty() && lstat(folder.c_str(), &st) == 0 && S_ISDIR(st.st_mode) && st.st_uid == getuid())
         return folder;
     const bool first = folder.empty();
-    for (int tries = 0; tries < 3; tries++) { // another run may clear it away before it is locked
+    for (int tries = 0; tries < 3; tries++) { // another run may remove it before it is locked
         std::string name = tempRoot() / (std::string(TEMP_NAME) + "XXXXXX");
         folder = mkdtemp(name.data()) ? name : "";
         if (folder.empty() || (lockFolder(folder, LOCK_SH) >= 0 && lstat(folder.c_str(), &st) == 0)) break;

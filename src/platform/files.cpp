@@ -30,7 +30,7 @@ QvFile* qv_file(HANDLE h) { return qv_tag(h) == tagPipe ? static_cast<QvFile*>(h
 
 BOOL CloseHandle(HANDLE h) {
     if (QvFile* f = qv_file(h)) {
-        if (f->standard) return TRUE; // the process keeps these two
+        if (f->standard) return TRUE; // standard input and output stay open
         close(f->fd);
         delete f;
         return TRUE;
@@ -41,9 +41,9 @@ BOOL CloseHandle(HANDLE h) {
 // --- Reading and writing ----------------------------------------------------------------------------------------
 
 FILE* _wfopen(const wchar_t* path, const wchar_t* wideMode) {
-    const std::string file = qv::fileOf(path), mode = qv::utf8(wideMode) + "e"; // e: closed in programs we start
+    const std::string file = qv::fileOf(path), mode = qv::utf8(wideMode) + "e"; // e: closed in programs that we start
     if (mode.find('w') == std::string::npos) return fopen(file.c_str(), mode.c_str());
-    // What the client writes is its owner's alone, from the first moment on.
+    // Files that the client writes can be read by their owner only, from the first moment on.
     const int access = mode.find('+') == std::string::npos ? O_WRONLY : O_RDWR;
     const int fd = open(file.c_str(), access | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     if (fd < 0) return nullptr;
@@ -76,9 +76,9 @@ BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void*) {
     return done == count;
 }
 
-// --- Files that take their place when they are whole -------------------------------------------------------------
+// --- Files that take their place when they are complete ----------------------------------------------------------
 
-// Which file lies there, and in which state; empty for none.
+// Identifies a file and its state; empty if there is no file.
 static std::string stateOf(const std::string& path) {
     struct stat st;
     if (lstat(path.c_str(), &st) != 0) return "";
@@ -89,17 +89,17 @@ static std::string stateOf(const std::string& path) {
     return state;
 }
 
-// A name beside `path` that nobody else has.
+// Returns a random name in the folder of `path`.
 static std::string ownName(const std::string& path) {
     static thread_local std::random_device dice;
     return path.substr(0, path.rfind('/') + 1) + "unfinished-" + std::to_string(dice());
 }
 
-// Without a name it ends with the program, however that ends. Some file systems know no such files.
+// A file without a name goes with the program, however that ends. Some file systems don't have such files.
 qv::NewFile::NewFile(const std::wstring& widePath, For whom) : path(fileOf(widePath.c_str())), whom(whom) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
-    const mode_t mode = whom == For::us ? 0600 : 0666; // of which the user's umask takes what he does not want
-    static const bool canBeNamed = access("/proc/self/fd", X_OK) == 0; // in the end, see below
+    const mode_t mode = whom == For::us ? 0600 : 0666; // the user's umask removes some of these permissions
+    static const bool canBeNamed = access("/proc/self/fd", X_OK) == 0; // in giveName()
     fd = canBeNamed ? open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode) : -1;
     if (!made()) {
         do fd = open((own = ownName(path)).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
@@ -126,7 +126,7 @@ bool qv::NewFile::write(const std::string& bytes) {
 
 bool qv::NewFile::sync() { return whole = whole && fsync(fd) == 0; }
 
-// What has a name already can only be replaced by something that has one, too.
+// Only a file with a name can replace another one.
 bool qv::NewFile::giveName() {
     const std::string self = "/proc/self/fd/" + std::to_string(fd);
     do {
@@ -137,7 +137,7 @@ bool qv::NewFile::giveName() {
     return false;
 }
 
-// Somebody else's file may have come to the place that the user chose.
+// Chooses another name if another file has appeared where the user wants this one.
 void qv::NewFile::stepAside() {
     if (whom == For::us || stateOf(path) == replaces) return;
     const size_t name = path.rfind('/') + 1, dot = path.rfind('.');
@@ -157,8 +157,8 @@ bool qv::NewFile::takePlace() {
     return true;
 }
 
-// A slow stick may need longer than the client runs. What the user saves is there then, unless it replaces a file:
-// that one stays until the new one is safe.
+// Writing to a slow USB stick may take longer than the client runs. So the user's file appears before it is safely on
+// the disk, unless it replaces one: that stays until the new one is safe.
 bool qv::NewFile::finish() {
     if (whom == For::us || !replaces.empty()) return sync() && takePlace();
     if (!takePlace()) return false;

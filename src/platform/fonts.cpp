@@ -1,4 +1,4 @@
-// Which fonts there are: the fontconfig configuration, the faces that the client asks for, and the font objects.
+// The fonts: the configuration of fontconfig, the names by which the client asks for fonts, and the font objects.
 #include "platform/internal.h"
 
 #include <cmath>
@@ -8,7 +8,7 @@
 
 namespace {
 
-// Faces of other desktops, by what Debian has in their place.
+// Fonts of other desktops, and what Debian has in their place.
 const char* const kAliases = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
 <alias binding="same"><family>Helvetica Neue</family>
  <prefer><family>Inter</family><family>Noto Sans</family><family>Liberation Sans</family></prefer></alias>
@@ -16,7 +16,7 @@ const char* const kAliases = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM
 <alias binding="same"><family>Apple Color Emoji</family><prefer><family>Noto Color Emoji</family></prefer></alias>
 </fontconfig>)";
 
-// Made the process's current one before the first font map asks, or pango would load the desktop's a second time.
+// Call this before the first font map exists, or pango would load the desktop's fonts a second time.
 void configureFonts() {
     static const bool done = [] {
         FcConfig* config = FcInitLoadConfig();
@@ -32,7 +32,8 @@ void configureFonts() {
     (void)done;
 }
 
-// The installed family of this name, else the first whose name goes on after it ("Figtree Medium"); else empty.
+// Returns the installed family with this name, or else the first one whose name begins with it, such as "Figtree
+// Medium". Empty if there is none.
 std::string registeredFamily(const std::string& name) {
     if (name.empty()) return "";
     PangoFontFamily** families = nullptr;
@@ -101,8 +102,8 @@ Font* defaultFont() {
     return f;
 }
 
-// At the first use: the first frame needs four of the client's twenty fonts. Asks the font itself, since pango would
-// lay out a sample text.
+// Done at the first use, because the first frame needs four of the client's twenty fonts. Asks the font itself: pango
+// would lay out a sample text.
 Font* measured(Font* f) {
     if (f->height) return f;
     PangoContext* context = qv_fontContext();

@@ -1,19 +1,20 @@
-// Bringing a window to the front, and the keyboard with it. Window managers let that happen only when the user has just
-// asked for it: a request tells the X server's time, and one from before his last key or click is refused. So the old
-// time that the desktop library would tell leaves him typing into the other program.
+// Brings a window to the front and gives it the keyboard. Window managers allow that only if the user has just asked
+// for it: a request contains the X server's time, and is refused if that is before the user's last key or click. SDL
+// would send an old time, and the user would go on typing into the other program.
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <X11/Xutil.h>
 
 #include "platform/internal.h"
 
-// The server tells the time only with an event, here of a window that is there for nothing else.
+// Returns the X server's time. The server only tells it with an event, so this changes a window that exists for nothing
+// else.
 static Time serverTime(Display* display) {
     const Window clock =
         XCreateWindow(display, DefaultRootWindow(display), -1, -1, 1, 1, 0, 0, InputOnly, nullptr, 0, nullptr);
     XSelectInput(display, clock, PropertyChangeMask);
     XChangeProperty(display, clock, XA_WM_NAME, XA_STRING, 8, PropModeAppend, nullptr, 0);
-    XSync(display, False); // the event comes before the answer to this
+    XSync(display, False); // returns when the event has come
     XEvent e;
     const Time now = XCheckWindowEvent(display, clock, PropertyChangeMask, &e) ? e.xproperty.time : CurrentTime;
     XDestroyWindow(display, clock);
@@ -31,9 +32,10 @@ static void tellWindowManager(Display* display, Window about, const char* what, 
     XFlush(display);
 }
 
-// Openbox does not open it for a window that comes forward. XFCE would give the keyboard to another window there.
+// Switches to the window's workspace, which Openbox doesn't do when a window comes to the front. Not on other desktops:
+// XFCE would give the keyboard to another window there.
 static void showWorkspaceOf(Display* display, Window w, Time asked) {
-    XTextProperty number = {}; // reads any kind
+    XTextProperty number = {}; // XGetTextProperty reads numbers, too
     XGetTextProperty(display, w, &number, XInternAtom(display, "_NET_WM_DESKTOP", False));
     const int workspace = number.nitems ? int(*reinterpret_cast<long*>(number.value)) : -1; // -1: on all of them
     if (number.value) XFree(number.value);
@@ -46,21 +48,21 @@ void qv_bringForward(QvWnd* w) {
     SDL_VERSION(&info.version);
     if (!SDL_GetWindowWMInfo(w->sdlWindow, &info) || info.subsystem != SDL_SYSWM_X11) return;
     Display* const display = info.info.x11.display;
-    constexpr long BY_THE_USER = 2; // KWin leaves the workspace for nothing less
+    constexpr long BY_THE_USER = 2; // otherwise KWin doesn't switch to the window's workspace
     const Time asked = qvs().askedAt ? qvs().askedAt : serverTime(display);
-    XRaiseWindow(display, info.info.x11.window); // for desks without a window manager
+    XRaiseWindow(display, info.info.x11.window); // for screens without a window manager
     if (qv_windowManager() == "Openbox") showWorkspaceOf(display, info.info.x11.window, asked);
     tellWindowManager(display, info.info.x11.window, "_NET_ACTIVE_WINDOW", {BY_THE_USER, long(asked)});
 }
 
-// ---- how this start looks to the desktop ----
+// ---- what the desktop knows about the start of a program ----
 
-static std::string g_startup; // its name there
+static std::string g_startup; // the desktop's id for the start of this program
 
 void qv_noteStartup() {
     constexpr const char* NAME = "DESKTOP_STARTUP_ID";
     if (const char* id = getenv(NAME)) g_startup = id;
-    unsetenv(NAME); // a browser that we open is a start of its own
+    unsetenv(NAME); // programs that we start must not get our id
 }
 
 unsigned long qv_startedAt() {
@@ -68,7 +70,7 @@ unsigned long qv_startedAt() {
     return at == std::string::npos ? 0 : strtoul(g_startup.c_str() + at + 5, nullptr, 10);
 }
 
-// Closes the connection.
+// Sends a message about a start to the desktop, and closes the connection.
 static void tellOfStart(Display* display, std::string text) {
     constexpr size_t PART = 20; // bytes in one event
     text += '\0';

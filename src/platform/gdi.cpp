@@ -7,7 +7,7 @@ namespace {
 
 POINT g_brushOrg;
 
-// A surface that cairo could not make would put the whole context into its error state.
+// False for a surface that cairo could not make, which would put the whole context into its error state.
 bool usable(cairo_surface_t* s) { return s && cairo_surface_status(s) == CAIRO_STATUS_SUCCESS; }
 
 } // namespace
@@ -191,7 +191,7 @@ BOOL AlphaBlend(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, in
     cairo_scale(dst->cr, double(w) / sw, double(h) / sh);
     cairo_set_source_surface(dst->cr, src->surface, -sx - src->originX, -sy - src->originY);
     cairo_pattern_t* p = cairo_get_source(dst->cr);
-    // One pixel stretches into a flat block, without a gradient towards its neighbours.
+    // One pixel becomes a block of one colour, without a gradient towards its neighbours.
     if (sw == 1 && sh == 1) cairo_pattern_set_filter(p, CAIRO_FILTER_NEAREST);
     cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD);
     cairo_paint_with_alpha(dst->cr, opacity / 255.0);

@@ -1,5 +1,5 @@
-// GIF through giflib, frame by frame: the pictures that are kept are whole canvases, and a small file can ask for
-// hundreds of large ones.
+// Decodes GIF with giflib, frame by frame. Each frame is kept as a whole picture, and a small file can ask for hundreds
+// of large ones, so there are limits.
 #include "platform/decoding.h"
 
 #include <gif_lib.h>
@@ -37,7 +37,7 @@ public:
             if (work_.huge()) return readWithoutCanvas(d);
             int64_t kept = int64_t(image_->frames.size());
             if (kept && (kept + 1) * std::max(screen, pixels) > kMaxDrawnPixels) break;
-            if (kept == 1) image_->frames[0] = reduced(image_->frames[0]); // it is an animation, then
+            if (kept == 1) image_->frames[0] = reduced(image_->frames[0]); // so it is an animation
             if (kept && qv::pictureBytes() + bytesOf(image_->frames[0]) > qv::PICTURE_BUDGET) return firstFrameAlone();
             if (!readFrame(d)) return false;
             read++;
@@ -55,14 +55,14 @@ private:
         return true;
     }
 
-    // Takes the frame, and gives it back when it is little larger than wanted.
+    // Returns a smaller copy in place of the frame, or the frame itself if that is hardly larger than needed.
     cairo_surface_t* reduced(cairo_surface_t* frame) const {
         int w = cairo_image_surface_get_width(frame), h = cairo_image_surface_get_height(frame);
         double scale = double(side_) / std::max(w, h);
         if (!side_ || scale >= 0.7) return frame;
         Gdiplus::Bitmap whole(1, 1);
         cairo_surface_destroy(std::exchange(whole.surface, frame));
-        whole.drawers = 1; // nobody asks for it again: no scaled copy is kept
+        whole.drawers = 1; // so that qv_scaledPicture() does not keep the result
         cairo_surface_t* small =
             qv_scaledPicture(whole, 0, 0, w, h, std::max(int(w * scale), 1), std::max(int(h * scale), 1));
         return small ? small : cairo_surface_reference(frame);
@@ -81,7 +81,7 @@ private:
 
     const ColorMapObject* coloursOf(const GifImageDesc& d) const { return d.ColorMap ? d.ColorMap : gif_->SColorMap; }
 
-    // `take` gets each line that lies on the screen, with its place there.
+    // Calls `take` with each line that is inside the picture, and its place there.
     template <class Take>
     bool readLines(const GifImageDesc& d, Take take) {
         std::vector<GifPixelType> line(size_t(d.Width));
@@ -95,7 +95,7 @@ private:
         return true;
     }
 
-    // There is no room to put the frames of a huge picture together: its first one stands for it.
+    // The frames of a huge picture would need too much memory, so only the first one is shown.
     bool readWithoutCanvas(const GifImageDesc& d) {
         const ColorMapObject* map = coloursOf(d);
         QvRows rows;
@@ -166,7 +166,7 @@ private:
     GifFileType* gif_;
     QvDecoding& work_;
     Gdiplus::Image* image_;
-    int side_; // 0: frames stay as large as they are
+    int side_; // wanted length of a frame's longer side; 0: as in the file
     cairo_surface_t* canvas_ = nullptr;
     GraphicsControlBlock control_{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
 };
@@ -178,7 +178,7 @@ bool qv_decodeGif(QvDecoding& work) {
     GifFileType* gif = DGifOpen(&work, readGif, nullptr);
     if (!gif) return false;
     bool ok = Decoder(gif, work).run();
-    ok |= work.effort.spent() && !image->frames.empty(); // what there is moves, if not to its end
+    ok |= work.effort.spent() && !image->frames.empty(); // if the time is over, the frames so far are shown
     DGifCloseFile(gif, nullptr);
     if (ok) image->surface = cairo_surface_reference(image->frames[0]);
     if (!ok || image->frames.size() == 1) { // a still picture has no frames

@@ -1,5 +1,5 @@
-// Laid-out text as pixels. Glyphs keep their distance to a quarter of a pixel; cairo's own text drawing would put
-// each on a whole one. Each thread keeps the glyphs that it has met.
+// Turns laid-out text into pixels. Glyphs are placed to a quarter of a pixel; cairo's own text drawing would put each
+// on a whole one. Each thread keeps the glyphs that it has drawn.
 #include "platform/internal.h"
 
 #include <cmath>
@@ -12,14 +12,14 @@ constexpr int kPhases = 4;
 constexpr size_t kMaxGlyphBytes = 8 << 20;
 
 struct Glyph {
-    int left = 0, top = 0, w = 0, h = 0; // from the point on the baseline where it is placed
+    int left = 0, top = 0, w = 0, h = 0; // left, top: from its origin on the baseline
     int stride = 0;
     std::vector<uint8_t> pixels;
 };
 
 struct Face {
     bool shapes = true;                         // scalable outlines without colours of their own
-    std::unordered_map<uint32_t, Glyph> glyphs; // by number and phase
+    std::unordered_map<uint32_t, Glyph> glyphs; // by number and quarter of a pixel
 };
 
 struct GlyphStore {
@@ -46,8 +46,8 @@ Face& faceOf(GlyphStore& store, PangoFont* font) {
     return it->second;
 }
 
-// By the outline, which cairo fills wherever it lies. Its font files are shared by all threads, so that asking freetype
-// for the pixels would need a lock that cairo does not share.
+// Fills the glyph's outline. To let freetype make the pixels would need a lock that cairo doesn't share, because all
+// threads use the same font files.
 Glyph rasterise(cairo_scaled_font_t* font, uint32_t number, int phase) {
     Glyph g;
     auto trace = [&](cairo_surface_t* on) {
@@ -77,7 +77,7 @@ struct Placed {
     const Glyph* glyph;
     int x, y;
 };
-struct Special { // drawn by pango
+struct Special { // a run that pango draws: emoji, fonts without outlines, missing characters
     PangoGlyphItem* run;
     double x, y;
     bool colours;
@@ -148,7 +148,7 @@ void blit(uint8_t* to, int stride, const RECT& r, const Placed& p) {
     for (int y = y0; y < y1; y++) {
         const uint8_t* from = p.glyph->pixels.data() + size_t(y - p.y) * size_t(p.glyph->stride) + size_t(x0 - p.x);
         uint8_t* row = to + ptrdiff_t(y - r.top) * stride + (x0 - r.left);
-        for (int i = 0; i < x1 - x0; i++) // glyphs may touch: together they cover what either does
+        for (int i = 0; i < x1 - x0; i++) // where glyphs overlap, both count
             row[i] = row[i] ? uint8_t(row[i] + from[i] - row[i] * from[i] / 255) : from[i];
     }
 }
@@ -174,7 +174,7 @@ void QvTextPicture::make(PangoLayout* layout, bool underline, const RECT* limit,
             line.y = ++number * even->height * PANGO_SCALE;
             baseline = line.y + even->ascent * PANGO_SCALE;
         }
-        // Tall letters may reach out of their line a little.
+        // Tall letters may reach a little beyond their line.
         if (limit &&
             (PANGO_PIXELS(line.y - line.height) > limit->bottom || PANGO_PIXELS(line.y + 2 * line.height) < limit->top))
             continue;

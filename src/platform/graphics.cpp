@@ -1,4 +1,4 @@
-// Gdiplus::Graphics on cairo: state, clips and shapes. Pictures are drawn by image.cpp's half of the class.
+// Gdiplus::Graphics on cairo: state, clips and shapes. Its functions for drawing pictures are in image.cpp.
 #include "platform/internal.h"
 
 #include <cmath>
@@ -46,11 +46,11 @@ void Pen::apply(cairo_t* cr) const {
     else source(cr, color);
     cairo_set_line_width(cr, std::max(width, 0.01f));
     cairo_set_line_join(cr, lineJoin == LineJoinRound ? CAIRO_LINE_JOIN_ROUND : CAIRO_LINE_JOIN_MITER);
-    // One cap serves both ends and the dashes.
+    // Cairo has one cap for the ends and the dashes.
     const bool roundDashes = dashCap == DashCapRound;
     cairo_set_line_cap(cr, lineCap == LineCapRound || roundDashes ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
     const double on = std::max(width, 0.01f);
-    // A round cap makes a dot of next to nothing.
+    // With round caps, a dash of almost no length is a dot.
     const double dash[] = {roundDashes ? 0.01 : 3 * on, roundDashes ? 2 * on : 3 * on};
     cairo_set_dash(cr, dash, dashStyle == DashStyleDash ? 2 : 0, 0);
 }
@@ -59,7 +59,7 @@ void Pen::apply(cairo_t* cr) const {
 
 Graphics::Graphics(HDC target) : dc(target) {
     if (!dc || !dc->cr) return;
-    cr = cairo_reference(dc->cr); // the device context may be bound anew before this Graphics ends
+    cr = cairo_reference(dc->cr); // SelectObject may replace the device context's cairo_t before this ends
     cairo_save(cr);
     cairo_set_antialias(cr, CAIRO_ANTIALIAS_NONE);
 }
@@ -133,7 +133,7 @@ Status Graphics::TranslateTransform(REAL dx, REAL dy) {
 }
 
 Status Graphics::ScaleTransform(REAL sx, REAL sy) {
-    // An animation may begin at nothing; a scale of 0 would end all drawing on this surface.
+    // An animation may begin with a scale of 0, which would put cairo into its error state.
     auto some = [](REAL s) { return std::abs(s) > 1e-4f ? s : 1e-4f; };
     cairo_scale(cr, some(sx), some(sy));
     return Ok;

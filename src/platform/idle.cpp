@@ -20,7 +20,7 @@ static XSyncCounter idleTime(Display* display) {
 unsigned qv::untouchedFor() {
     static Display* const display = XOpenDisplay(nullptr);
     static const XSyncCounter counter = idleTime(display);
-    const unsigned onGnome = qv_untouchedOnGnome(); // an X server under Wayland hears only of its own programs
+    const unsigned onGnome = qv_untouchedOnGnome(); // under Wayland, the X server notices only what X programs get
     XSyncValue ms;
     if (!counter || !XSyncQueryCounter(display, counter, &ms) || XSyncValueHigh32(ms)) return onGnome;
     return std::min<unsigned>(onGnome, XSyncValueLow32(ms));

@@ -9,7 +9,7 @@ static std::atomic<size_t> g_pictureBytes{0};
 
 size_t qv::pictureBytes() { return g_pictureBytes; }
 
-// Counted for as long as the surface lives, whoever holds it last.
+// Counts the surface's bytes in pictureBytes() until it is destroyed.
 static cairo_surface_t* counted(cairo_surface_t* s) {
     static const cairo_user_data_key_t key{};
     size_t bytes = size_t(cairo_image_surface_get_stride(s)) * cairo_image_surface_get_height(s);
@@ -29,7 +29,8 @@ namespace Gdiplus {
 
 namespace {
 
-// Surfaces hold premultiplied 0xAARRGGBB words. Row by row, since a frame of a shared screen passes through here.
+// Surfaces contain premultiplied 0xAARRGGBB words. Pixels are converted row by row, which is quick enough for the
+// frames of a shared screen.
 
 uint32_t premultiplied(uint32_t p) {
     uint32_t a = p >> 24;

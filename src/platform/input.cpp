@@ -1,5 +1,5 @@
-// Turns the events of the desktop library into window messages, addressed to the window that should get them.
-// Everything here runs inside GetMessageW, one event at a time, when all that came before it has been handled.
+// Turns SDL's events into window messages, and chooses the window that gets them.
+// Everything here runs inside GetMessageW, one event at a time, when all earlier ones have been handled.
 #include <X11/keysym.h>
 
 #include "platform/caret.h"
@@ -13,7 +13,7 @@ static QvWnd* windowOf(uint32_t sdlId) {
 
 // --- Keys and characters ----------------------------------------------------------------------------------------
 
-static bool g_skipText = false; // the last key was a shortcut, or the input method's: what it would type is not wanted
+static bool g_skipText = false; // drop the last key's text: the key was a shortcut, or the input method uses it
 
 static void postChar(UINT c) {
     HWND w = GetFocus();
@@ -21,7 +21,7 @@ static void postChar(UINT c) {
     if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
 
-// The characters that text input does not bring.
+// Posts the characters for which SDL sends no text.
 static void postSilentChar(int vk, const SDL_Keysym& key) {
     const bool control = key.mod & (KMOD_CTRL | KMOD_GUI) && !(key.mod & KMOD_ALT);
     if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
@@ -41,7 +41,7 @@ static int withoutSide(int vk) {
     return vk;
 }
 
-// "@" is AltGr+Q in Germany, and stays one when Alt+Q is a shortcut.
+// "@" is AltGr+Q on German keyboards, also if Alt+Q is a shortcut.
 static bool altGrWrites(const SDL_Keysym& key) {
     return key.unused & QV_TYPES_BY_ALTGR && !(key.mod & (KMOD_CTRL | KMOD_GUI));
 }
@@ -52,7 +52,7 @@ bool qv_isModifier(const SDL_Keysym& key) {
 
 bool qv_isShortcut(const SDL_Keysym& key) { return key.mod & (KMOD_CTRL | KMOD_GUI | KMOD_ALT) && !altGrWrites(key); }
 
-// True: the key or mouse button belongs to a shortcut, and to nothing else.
+// Returns true if the key or mouse button belongs to a shortcut, and so does nothing else.
 static bool postHotKey(int vk, uint16_t mods, bool repeat) {
     QvHotKey* key = qv_hotKeyFor(vk, mods);
     if (key && !repeat) qv_postInput(key->hwnd, WM_HOTKEY, WPARAM(key->id), MAKELPARAM(int(key->modifiers), vk));
@@ -65,17 +65,18 @@ static bool isRepeat(const SDL_KeyboardEvent& e) {
 
 int qv_keyOf(const SDL_Keysym& key) { return withoutSide(qv_virtualKey(key.sym, key.scancode)); }
 
-// Signs may need Shift: on Russian keyboards "," is Shift and the key of ".".
+// Returns the virtual key that a shortcut means. Signs may need Shift: on Russian keyboards "," is Shift and the key of
+// ".".
 static int shortcutOf(int vk, const SDL_Keysym& key) {
     if (vk < VK_OEM_1 || !(key.mod & (KMOD_CTRL | KMOD_GUI))) return vk;
     const int typed = qv_virtualKey(SDL_Keycode(qv_symbolOf(key)), SDL_SCANCODE_UNKNOWN);
     return typed ? typed : vk;
 }
 
-// What a key of the keypad is without NumLock.
+// Returns what a key of the keypad does if NumLock is off; else 0.
 static int keypadMove(const SDL_Keysym& key) {
     constexpr int MOVES[] = {VK_HOME, VK_LEFT, VK_UP, VK_RIGHT,  VK_DOWN,  VK_PRIOR,
-                             VK_NEXT, VK_END,  0,     VK_INSERT, VK_DELETE}; // as X has their names in a row
+                             VK_NEXT, VK_END,  0,     VK_INSERT, VK_DELETE}; // in the order of X's keysyms
     const uint32_t i = qv_symbolOf(key) - XK_KP_Home;
     return i < std::size(MOVES) ? MOVES[i] : 0;
 }
@@ -93,11 +94,11 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     if (!top || !vk) return;
     const bool writes = qv_talkTypes(e.keysym);
     const int moves = keypadMove(e.keysym);
-    static int heldAs[256] = {}; // until it is let go, whatever Shift or NumLock make of it meanwhile
+    static int heldAs[256] = {}; // by virtual key: what it was when pressed, as Shift or NumLock may change meanwhile
     if (down && !repeat) heldAs[vk] = moves ? moves : vk;
     s.keys[sided] = s.keys[vk] = s.keys[heldAs[vk]] = down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
 
-    // One that was chosen on the keypad has the name that its key had then.
+    // On the keypad, a shortcut may have been chosen with NumLock or without.
     if (down && !altGrWrites(e.keysym) && (postHotKey(vk, mods, repeat) || postHotKey(moves, mods, repeat))) {
         g_skipText = true;
         return;
@@ -115,7 +116,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
 }
 
 static bool writes(const SDL_Keysym& key) {
-    const int vk = qv_keyOf(key); // 0: ":" of a French keyboard
+    const int vk = qv_keyOf(key); // 0 for ":" of a French keyboard
     return key.unused & QV_TYPES && !qv_isModifier(key) && !qv_isShortcut(key) &&
            (!vk || (vk >= VK_SPACE && vk != VK_DELETE));
 }
@@ -126,7 +127,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
     if (QvWnd* focus = GetFocus(); down && focus && !focus->edit && writes(e.keysym))
         SendMessageW(focus, QV_WRITES, 0, 0);
     if (vk && down && qv_talkTypes(e.keysym) && !qv_isShortcut(e.keysym) && (repeat || qvs().keys[vk])) {
-        g_skipText = true; // it is held, and not to write
+        g_skipText = true; // it is held to talk, and must not write
         return;
     }
     if (vk) down ? qv_notePress(e.keysym, repeat) : qv_noteRelease(e.keysym);
@@ -134,7 +135,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
 }
 
 static void onText(const SDL_TextInputEvent& e) {
-    if (e.windowID == QV_NO_KEY) qv_endWord(); // the input method has not seen it
+    if (e.windowID == QV_NO_KEY) qv_endWord(); // the input method hasn't seen this text
     if (g_skipText && e.windowID != QV_NO_KEY) return;
     for (wchar_t c : qv::wide(e.text)) postChar(UINT(c));
 }
@@ -144,7 +145,7 @@ static void onText(const SDL_TextInputEvent& e) {
 namespace {
 struct Target {
     QvWnd* w;
-    POINT at; // in its client area; outside it while it has the capture
+    POINT at; // in that window, but may be outside it while it has the capture
 };
 } // namespace
 
@@ -165,15 +166,14 @@ static Target underMouse(QvWnd* top, POINT p) {
     return {w, p};
 }
 
-// A window that lets clicks through passes the mouse to its owner.
+// Returns the owner of a window that lets clicks through, and converts the place.
 static QvWnd* behind(QvWnd* top, POINT* p) {
     QvWnd* owner = qv_alive(top->owner) ? qv_top(top->owner) : nullptr;
     if (owner) *p = {p->x + top->rect.left - owner->rect.left, p->y + top->rect.top - owner->rect.top};
     return owner;
 }
 
-// The capture takes everything. While the mouse is outside it, the desktop library reports to the window that has the
-// keyboard, or to none.
+// A window with the capture gets all events. While the pointer is outside it, SDL reports another window, or none.
 static Target targetOf(QvWnd* top, POINT p) {
     if (QvWnd* capture = GetCapture(); qv_alive(capture)) {
         if (top) ClientToScreen(top, &p);
@@ -239,7 +239,7 @@ static void onWheel(QvWnd* top, const SDL_MouseWheelEvent& e) {
     if (!top) return;
     QvWnd* w = underMouse(top, p).w;
     const float sign = e.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
-    static float restY = 0, restX = 0; // too small to be sent; the next steps of two fingers on a touchpad add to it
+    static float restY = 0, restX = 0; // not sent yet: two fingers on a touchpad move in small steps
     auto turn = [&](UINT msg, float notches, float& rest) {
         rest += sign * notches * 120;
         const int whole = qv_nearest(rest);
@@ -257,8 +257,8 @@ BOOL TrackMouseEvent(TRACKMOUSEEVENT* t) {
 
 // --- Windows ----------------------------------------------------------------------------------------------------
 
-// Against what the window was told, not what its record says: the record also changes when a window is moved or shown,
-// and desktops bring a minimised window back without a word about its size.
+// Compares with the size in the window's last WM_SIZE, not with its record: that also changes when the window is moved
+// or shown, and desktops restore a minimised window without reporting its size.
 static void tellSize(QvWnd* w) {
     if (!qv_isMapped(w) || std::exchange(qvs().toldSize[w], qv_sizeOf(w)) == qv_sizeOf(w)) return;
     w->needPaint = 1;
@@ -272,7 +272,7 @@ static void onMinimised(QvWnd* w) {
 }
 
 static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
-    const bool popup = w->style & WS_POPUP; // has the size that we gave it
+    const bool popup = w->style & WS_POPUP; // a popup keeps the size that we gave it
     if (!popup || e.event == SDL_WINDOWEVENT_MOVED) qv_syncFromSdl(w);
     switch (e.event) {
     case SDL_WINDOWEVENT_SHOWN:
@@ -313,17 +313,17 @@ static void onDrop(const SDL_DropEvent& e) {
     static struct {
         std::vector<std::wstring> files;
         bool isText = false;
-    } dropped; // since SDL_DROPBEGIN
+    } dropped; // what has been dropped since SDL_DROPBEGIN
     if (e.type == SDL_DROPBEGIN) dropped = {};
     if (e.type == SDL_DROPTEXT) dropped.isText = true;
     if (e.type == SDL_DROPFILE && e.file) dropped.files.push_back(qv::wide(e.file));
-    if (e.type == SDL_DROPFILE || e.type == SDL_DROPTEXT) SDL_free(e.file); // else it may be no address
+    if (e.type == SDL_DROPFILE || e.type == SDL_DROPTEXT) SDL_free(e.file); // for other events it may be no pointer
     if (e.type != SDL_DROPCOMPLETE) return;
 
     QvWnd* w = windowOf(e.windowID);
     if (!w) w = qv_mainWindow();
     if (!w || w == qvs().dialog.over || dropped.isText) return;
-    // Without files, too: what was dropped is none on this computer.
+    // Also without files: then what was dropped is not on this computer.
     auto* files = new std::vector(std::move(dropped.files));
     qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files), 0);
 }
@@ -344,14 +344,15 @@ void DragAcceptFiles(HWND, BOOL) {}
 
 // --- All events -------------------------------------------------------------------------------------------------
 
-// Nothing begins in a window over which a dialog lies. Whoever comes to it is shown the dialog. Until there is one he
-// may go on with his text; and where it does not come, since the desktop shows it on another screen, he withdraws it.
+// True if the event must not reach its window, because a dialog is open over it. When the user comes to that window,
+// clicks or presses Esc, the dialog is brought to the front. Until the dialog has appeared, the user can go on typing.
+// If it doesn't appear, since the desktop shows it on another screen, Esc, a click or closing the window withdraws it.
 static bool staysOut(const SDL_Event& e) {
     constexpr int PATIENCE = 3000; // ms
     auto& dialog = qvs().dialog;
     if (!qv_alive(dialog.over)) return false;
     const bool mouse = e.type >= SDL_MOUSEMOTION && e.type <= SDL_MOUSEWHEEL;
-    if (mouse || e.type == SDL_WINDOWEVENT) { // keys are never for another one
+    if (mouse || e.type == SDL_WINDOWEVENT) { // keys always count as for this window
         QvWnd* w = windowOf(mouse ? e.motion.windowID : e.window.windowID);
         while (mouse && w && w->exStyle & WS_EX_TRANSPARENT) w = w->owner;
         if (w != dialog.over) return false;
@@ -364,7 +365,8 @@ static bool staysOut(const SDL_Event& e) {
     if (comes || leaves) dialog.seen |= qv_showDialog(dialog.over, dialog.pid);
     if (!dialog.seen) {
         const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.over->gotFocusAt);
-        // As a window that the X server doesn't know. Some take long; once the keyboard is back, ours may cover it.
+        // The portal may show a Wayland window, of which the X server knows nothing. Some dialogs take long to appear;
+        // once our window gets the keyboard back, it may cover the dialog.
         const bool slow = int(dialog.over->gotFocusAt - dialog.since) <= 0 && here < 5 * PATIENCE;
         const bool mayShow = !dialog.pid && getenv("WAYLAND_DISPLAY") && (slow || GetForegroundWindow() != dialog.over);
         if (leaves && here > PATIENCE && !mayShow) dialog.over = nullptr;
@@ -379,7 +381,7 @@ void qv_translate(const SDL_Event& e) {
     if (staysOut(e)) return;
     qvs().pressedAt = e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN ? e.common.timestamp : 0;
     if (e.type == SDL_MOUSEBUTTONDOWN) {
-        qv_heldToTalk(); // nobody clicks in the middle of a letter
+        qv_heldToTalk(); // a click decides that the key is held
         qv_endWord();
     }
     QvWnd* w = nullptr;

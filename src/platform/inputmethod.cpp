@@ -6,12 +6,13 @@
 
 #include "platform/internal.h"
 
-// Once, for each key of a method that hangs. Some read a dictionary at their first key.
+// How long a key waits for a method that hangs; only once, then keys go past the method. Some methods read a dictionary
+// at their first key.
 constexpr int PATIENCE = 800; // ms
 
 static GMainContext* g_thread = nullptr;
-static GMainContext* g_xThread = nullptr; // where the X library may wait for ever for a method of its own kind
-static std::atomic<bool> g_overX = false; // such a one is there
+static GMainContext* g_xThread = nullptr; // where the X library may wait for ever for a method of X's protocol
+static std::atomic<bool> g_overX = false; // such a method is connected
 
 static void run(GMainContext* thread, std::function<void()> task, guint delay = 0) { // ms
     if (!thread) return;
@@ -20,7 +21,7 @@ static void run(GMainContext* thread, std::function<void()> task, guint delay = 
         return G_SOURCE_REMOVE;
     };
     const auto end = [](gpointer given) { delete static_cast<std::function<void()>*>(given); };
-    // g_main_context_invoke may do it here, and we would wait for the method.
+    // g_main_context_invoke might run the task on this thread, which would wait for the method.
     GSource* source = delay ? g_timeout_source_new(delay) : g_idle_source_new();
     g_source_set_priority(source, G_PRIORITY_DEFAULT);
     g_source_set_callback(source, call, new std::function(std::move(task)), end);
@@ -43,7 +44,8 @@ void qv_sayOfMethod(QvSaid said) {
     PostMessageW(nullptr, QV_METHOD_SAID, 0, reinterpret_cast<LPARAM>(new QvSaid(std::move(said))));
 }
 
-// How thick they are. The clause that the next key changes has another ground, or two lines.
+// Returns the thickness of the line below each character. A clause that the next key changes has a background colour,
+// or two lines.
 static std::string linesBelow(IBusText* text) {
     std::string lines(ibus_text_get_length(text), 0);
     IBusAttrList* all = ibus_text_get_attributes(text);
@@ -61,7 +63,7 @@ static void sayWord(IBusText* text, bool visible) {
     qv_sayOfMethod({.what = QvSaid::word, .utf8 = ibus_text_get_text(text), .lines = linesBelow(text)});
 }
 
-static IBusText* g_word = nullptr; // it may be hidden and shown again
+static IBusText* g_word = nullptr; // kept, because the method may hide and show it
 
 static void update(IBusInputContext*, IBusText* word, guint, gboolean visible) {
     g_set_object(&g_word, word);
@@ -137,7 +139,8 @@ static void askOverX(const QvMethodKey& key) {
     const bool late = isLate(PATIENCE);
     qv_sayOfMethod({.what = QvSaid::answer, .kept = !late && answer.get(), .late = late});
     if (!late) return;
-    // It has ended over that key, or the two wait for each other: a new thread finds it, or the next one.
+    // The method may have ended, or it and the X library wait for each other. A new thread connects to it, or to its
+    // successor.
     const auto leaveIt = [isLate] {
         if (isLate(0)) connectOverX();
     };
@@ -153,7 +156,8 @@ static void ask(const QvMethodKey& key) {
                                                key.down ? answered : nullptr, nullptr);
 }
 
-// Whatever the method says about its last word comes before its answer to a key that nobody has pressed.
+// What the method still says about its last word must be told apart. So it gets the release of a key that nobody has
+// pressed: its answer comes after all that.
 static void begin(int round, bool reads) {
     if (g_overX)
         return run(g_xThread, [=] {

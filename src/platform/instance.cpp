@@ -1,7 +1,7 @@
-// Only one client runs for each user: the running one listens on a local socket, a second start hands its invite over
-// and asks the first to show itself. One message for each connection: "SHOW", "DATA " and the payload, "QUIT", each of
-// them after "AT " and the time when the user asked for it, if that is known; or "WHERE", which is answered with the
-// screen. The listener has its own thread, which only posts to the main window.
+// Only one client runs for each user. It listens on a local socket; a second start hands over its invite and asks the
+// first to show itself. Each connection has one message: "SHOW", "DATA " and the invite, or "QUIT", each of them after
+// "AT " and the time when the user asked for it, if that is known; or "WHERE", which is answered with the X display. A
+// thread listens; it only posts to the main window.
 #include "platform/instance.h"
 
 #include <sys/socket.h>
@@ -18,12 +18,12 @@ static std::string ourScreen() {
 }
 
 namespace {
-struct Listener { // held by the main window and by the thread; closed by the last of them
+struct Listener { // shared by the main window and the thread
     int fd;
     const std::string screen = ourScreen();
     explicit Listener(int fd) : fd(fd) {}
     ~Listener() { close(fd); }
-    void refuse() const { shutdown(fd, SHUT_RDWR); } // a second start then finds nobody; also wakes the thread
+    void refuse() const { shutdown(fd, SHUT_RDWR); } // a second start then finds no client; also wakes the thread
 };
 } // namespace
 static std::shared_ptr<Listener> g_listener;
@@ -43,7 +43,7 @@ static int localSocket() { return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)
 // --- The running instance ---------------------------------------------------------------------------------------
 
 static std::string readMessage(int fd) {
-    // A peer that connects and then hangs must not keep others from being heard.
+    // A program that connects and then hangs must not keep others waiting.
     timeval patience{3, 0};
     setsockopt(fd, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     std::string message;
@@ -90,7 +90,7 @@ void qv_ipcListen(QvWnd* main) {
     int fd = localSocket();
     if (fd < 0) return;
     auto listener = std::make_shared<Listener>(fd);
-    fchmod(fd, 0600); // so that the file has this mode from its first moment on
+    fchmod(fd, 0600); // so that the socket's file has this mode from its first moment on
     if (bind(fd, reinterpret_cast<const sockaddr*>(&a), sizeof a) != 0 || listen(fd, 4) != 0) return;
     g_served = main;
     g_listener = listener;
@@ -115,7 +115,7 @@ static int connectToRunning() {
     socklen_t size = sizeof peer;
     bool found = connect(fd, reinterpret_cast<const sockaddr*>(&a), sizeof a) == 0 &&
                  getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
-                 peer.uid == getuid(); // in /tmp another user could wait for our invites
+                 peer.uid == getuid(); // in /tmp, another user could wait for our invites
     if (found) return fd;
     close(fd);
     return -1;
@@ -139,7 +139,7 @@ bool qv_ipcSend(const std::string& text) {
     const std::string when = qv_startedAt() ? "AT " + std::to_string(qv_startedAt()) + " " : "", all = when + text;
     bool sent = send(fd, all.data(), all.size(), MSG_NOSIGNAL) == ssize_t(all.size());
     close(fd);
-    if (sent && text == "SHOW") qv_endStartup(); // with the other window
+    if (sent && text == "SHOW") qv_endStartup(); // the other window shows, so the start is over
     return sent;
 }
 

@@ -1,5 +1,5 @@
-// JPEG through libjpeg. It reports an error by jumping out of its functions, so that no object with a destructor may
-// stand between its calls: they are in functions of plain values, and what they need is made around them.
+// JPEG with libjpeg. It reports an error by jumping out of its functions, so no object with a destructor may exist
+// between its calls: they are in functions of plain values, and the objects that they need are made by the callers.
 #include "platform/capture.h"
 #include "platform/decoding.h"
 
@@ -11,12 +11,12 @@ namespace {
 
 constexpr int64_t kMaxPixels = 80'000'000;
 constexpr JDIMENSION kMaxFrameSide = 8192;
-constexpr long kMostWorkingBytes = 150 << 20; // a progressive file is held whole, however small it is wanted
+constexpr long kMostWorkingBytes = 150 << 20; // a progressive file needs memory for its full size
 
 struct Errors {
     jpeg_error_mgr manager;
     jmp_buf back;
-    bool ended = false, cutOff = false; // a file may lack its end mark, but nothing of the picture
+    bool ended = false, cutOff = false; // a file may lack its end mark, but no part of the picture
 };
 
 void leave(j_common_ptr info) { longjmp(reinterpret_cast<Errors*>(info->err)->back, 1); }
@@ -27,7 +27,7 @@ void notice(j_common_ptr info, int) {
     if (e->manager.msg_code == JWRN_HIT_MARKER && e->ended) e->cutOff = true;
 }
 
-// Called for each row of each scan. A scan takes a few bytes, and goes over the whole picture again.
+// Called for each row of each scan. A scan may take only a few bytes of the file, but goes over the whole picture.
 void goOn(j_common_ptr info) {
     if (static_cast<QvDecoding*>(info->client_data)->effort.spent()) leave(info);
 }
@@ -65,7 +65,8 @@ void writeTo(Output& o, std::string* bytes) {
     };
 }
 
-// A frame that is wanted small is decoded at a half, a quarter or an eighth, which skips most of the work.
+// Plans the size of a frame. One that is shown small is decoded at a half, a quarter or an eighth, which skips most of
+// the work.
 bool planFrame(jpeg_decompress_struct& info, SIZE& size) {
     if (std::max(info.image_width, info.image_height) > kMaxFrameSide || jpeg_has_multiple_scans(&info)) return false;
     size = fitInto({int(info.image_width), int(info.image_height)}, size);
@@ -74,7 +75,7 @@ bool planFrame(jpeg_decompress_struct& info, SIZE& size) {
     return true;
 }
 
-// The same for a huge picture. Returns the step that is left to its rows.
+// Does the same for a huge picture. Returns the step by which QvRows has to shrink it further.
 int planStill(jpeg_decompress_struct& info, const QvDecoding& work) {
     if (work.shown) info.mem->max_memory_to_use = kMostWorkingBytes;
     int step = work.step();
@@ -82,7 +83,7 @@ int planStill(jpeg_decompress_struct& info, const QvDecoding& work) {
     return step;
 }
 
-// `frame`: null, or the box for a frame of a shared screen, which becomes its size in that box.
+// `frame`: null, or the box for a frame of a shared screen; it becomes the frame's size in that box.
 bool decode(jpeg_decompress_struct& info, Errors& e, QvDecoding& work, SIZE* frame, QvRows& rows) {
     if (setjmp(e.back)) return false;
     jpeg_create_decompress(&info);
@@ -92,7 +93,7 @@ bool decode(jpeg_decompress_struct& info, Errors& e, QvDecoding& work, SIZE* fra
     info.client_data = &work;
     jpeg_mem_src(&info, reinterpret_cast<const uint8_t*>(work.bytes.data()), work.bytes.size());
     jpeg_read_header(&info, TRUE);
-    // Each block of 64 samples takes a bit at least; with less the memory would be taken for a file that is cut off.
+    // Each block of 64 samples takes a bit at least; a smaller file is cut off, and not worth the memory.
     int64_t pixels = int64_t(info.image_width) * info.image_height;
     if (pixels > kMaxPixels || pixels / 512 > int64_t(work.bytes.size())) return false;
     if (frame && !planFrame(info, *frame)) return false;
@@ -111,7 +112,7 @@ bool decode(jpeg_decompress_struct& info, Errors& e, QvDecoding& work, SIZE* fra
     return !e.cutOff;
 }
 
-// What is missing of a premultiplied pixel is the white behind it.
+// Puts translucent, premultiplied pixels on white.
 void onWhite(const uint32_t* from, uint32_t* to, int count) {
     for (int x = 0; x < count; x++) {
         uint32_t white = 255 - (from[x] >> 24);
@@ -120,7 +121,7 @@ void onWhite(const uint32_t* from, uint32_t* to, int count) {
     }
 }
 
-// `row`: room for one row of a picture that may be translucent; null for an opaque one, which is read where it lies.
+// `row`: memory for one row, if the picture may be translucent; null for an opaque one, which needs no copy.
 bool encode(jpeg_compress_struct& info, Errors& e, const Pixels& picture, int quality, uint32_t* row, Output& out) {
     if (setjmp(e.back)) return false;
     jpeg_create_compress(&info);
@@ -173,11 +174,11 @@ Pixels pixelsOf(cairo_surface_t* s) {
 
 // ---- how the camera was held ----
 
-// A block of its own, before the picture's, holds a table of numbered notes in one of the two orders of bytes.
+// How the camera was held is in a block before the picture: a table of numbered entries, in either byte order.
 int qv::heldAs(const std::string& jpeg) {
     constexpr unsigned NOTES = 0xFFE1, EXIF = 0x45786966, PICTURE = 0xDA, HELD = 0x112;
     bool little = false;
-    const auto number = [&](size_t at, size_t bytes) { // 0 behind the end
+    const auto number = [&](size_t at, size_t bytes) { // 0 after the end of the file
         unsigned n = 0;
         for (size_t i = 0; i < bytes; i++) {
             const size_t from = at + (little ? bytes - 1 - i : i);
@@ -211,7 +212,7 @@ static void turnUpright(Gdiplus::Image& picture, int held) {
 std::string qv::asStored(const Gdiplus::Bitmap& upright, int held, int quality) {
     using namespace std::string_literals;
     const std::unique_ptr<Gdiplus::Image> picture(upright.Clone());
-    turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // each of the others undoes itself
+    turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // each of the other turns undoes itself
     std::string jpeg = encodeJpeg(*picture, quality);
     if (held != UPRIGHT && !jpeg.empty())
         jpeg.insert(2, "\xFF\xE1\0\x22"

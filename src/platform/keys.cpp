@@ -1,4 +1,4 @@
-// Which virtual key a key event stands for, what is held down, key names, remembered hotkeys, and cursors.
+// Which virtual key a key event stands for, what is held down, key names, hotkeys, and cursors.
 #include "platform/internal.h"
 #include "platform/keyboard.h"
 
@@ -50,7 +50,7 @@ int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
                                                      {SDLK_RSHIFT, VK_RSHIFT},
                                                      {SDLK_LALT, VK_LMENU},
                                                      {SDLK_RALT, VK_RMENU},
-                                                     {SDLK_MODE, VK_RMENU}, // AltGr, to the library's successor
+                                                     {SDLK_MODE, VK_RMENU}, // AltGr, over SDL 3
                                                      {SDLK_LGUI, VK_LWIN},
                                                      {SDLK_RGUI, VK_RWIN},
                                                      {SDLK_VOLUMEUP, 0xAF},
@@ -67,11 +67,11 @@ int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
     if (symbol >= 'a' && symbol <= 'z') return symbol - 'a' + 'A';
     if (symbol >= '0' && symbol <= '9') return symbol;
     if (auto found = known.find(symbol); found != known.end()) return found->second;
-    // Layouts whose letters are not Latin keep their shortcuts: the key's place decides.
+    // On layouts without Latin letters the key's place decides, so that shortcuts still work.
     if (place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z) return 'A' + place - SDL_SCANCODE_A;
     if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + place - SDL_SCANCODE_1;
     if (place == SDL_SCANCODE_0) return '0';
-    constexpr SDL_Keycode GREEK = 0x370; // there the other alphabets begin
+    constexpr SDL_Keycode GREEK = 0x370; // where the other alphabets begin
     const bool sign = place >= SDL_SCANCODE_MINUS && place <= SDL_SCANCODE_SLASH;
     if (sign && symbol >= GREEK && symbol < SDLK_SCANCODE_MASK)
         return known.at("-=[]\\\\;'`,./"[place - SDL_SCANCODE_MINUS]);
@@ -112,22 +112,22 @@ static SHORT stateOf(int vk, const QvHeld& held) {
 QvElsewhere::QvElsewhere() { qvs().elsewhere = true; }
 
 QvElsewhere::~QvElsewhere() {
-    qv_dropInput(); // it was meant for a window that did not answer, and might now undo the choice
-    for (auto& key : qvs().keys) key = 0; // one that is still down repeats itself
+    qv_dropInput();                       // it was meant for the other window, and might undo the user's choice
+    for (auto& key : qvs().keys) key = 0; // a key that is still down repeats itself
     qvs().elsewhere = false;
 }
 
 SHORT GetAsyncKeyState(int vk) {
     const QvState& s = qvs();
     if (s.elsewhere || s.keyboardAway) return 0;
-    // The library also counts a modifier that was pressed in another program.
+    // SDL also counts a modifier that was pressed in another program.
     const bool onMouse = vk >= VK_LBUTTON && vk <= VK_XBUTTON2, ours = vk >= 0 && vk < 256 && s.keys[vk];
     if (!onMouse && !ours) return 0;
     return stateOf(vk, {uint16_t(SDL_GetModState()), SDL_GetMouseState(nullptr, nullptr) & ~s.staleButtons});
 }
 
-// While an input message is handled this tells what was held when it happened: after a busy moment Shift+Enter must
-// not turn into Enter because Shift has been let go since.
+// While input is handled, this tells what was held when it happened: after a busy moment, Shift+Enter must not become
+// Enter because Shift has been released since.
 SHORT GetKeyState(int vk) {
     if (qv_byUser()) return stateOf(vk, qvs().held);
     return GetAsyncKeyState(vk);
@@ -137,7 +137,8 @@ bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inpu
 
 DWORD qv_late() { return qv_byUser() ? GetTickCount() - qvs().inputAt : 0; }
 
-// Under Wayland the X server hears only of the programs that it shows.
+// Input in the last 30 seconds is known here. For longer times the system is asked, because the user may work in
+// another program.
 BOOL GetLastInputInfo(LASTINPUTINFO* out) {
     constexpr DWORD LATELY = 30000, NEVER = ~0u;
     const DWORD now = GetTickCount(), last = qvs().lastInput, here = last ? now - last : NEVER;
@@ -200,7 +201,7 @@ int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity) {
 BOOL RegisterHotKey(HWND w, int id, UINT modifiers, UINT vk) {
     UnregisterHotKey(w, id);
     qvs().hotKeys.push_back({w, id, modifiers & (MOD_ALT | MOD_CONTROL | MOD_SHIFT | MOD_WIN), vk});
-    return FALSE; // it does not work while another program is in front
+    return FALSE; // a hotkey doesn't work while another program is in front
 }
 
 BOOL UnregisterHotKey(HWND w, int id) {
@@ -231,7 +232,7 @@ HCURSOR LoadCursorW(HINSTANCE, const wchar_t* name) {
         {IDC_SIZEWE, SDL_SYSTEM_CURSOR_SIZEWE},   {IDC_SIZENS, SDL_SYSTEM_CURSOR_SIZENS},
         {IDC_SIZEALL, SDL_SYSTEM_CURSOR_SIZEALL}, {IDC_NO, SDL_SYSTEM_CURSOR_NO},
         {IDC_HAND, SDL_SYSTEM_CURSOR_HAND}};
-    static auto& made = *new std::map<const wchar_t*, Cursor*>; // kept, like the cursors in it, for the whole run
+    static auto& made = *new std::map<const wchar_t*, Cursor*>; // never destroyed, like the cursors in it
     Cursor*& cursor = made[name];
     if (!cursor) {
         auto shape = shapes.find(name);

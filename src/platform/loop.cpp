@@ -1,5 +1,5 @@
-// The message queue, the loop that merges input, posted messages, timers and painting into one sequence, sends from
-// other threads, and the default answers of windows.
+// The message queue; the loop, which handles input, messages, timers and painting one after the other; messages that
+// other threads send; and how windows handle messages by default.
 #include "platform/inputmethod.h"
 #include "platform/internal.h"
 
@@ -7,8 +7,8 @@
 
 void qv_wake() {
     QvState& s = qvs();
-    // One event is enough: the loop lowers the flag before it looks at what it was woken for. While a dialog holds
-    // the loop up, thousands would fill the library's queue and push the user's input out.
+    // One event is enough: the loop clears the flag before it looks for work. While a dialog stops the loop, thousands
+    // of events would fill SDL's queue, and the user's input would be lost.
     if (s.wakePending.exchange(true)) return;
     SDL_Event e = {};
     e.type = s.wakeEvent;
@@ -68,7 +68,7 @@ void qv_dropMessages(QvWnd* w) {
         if (MSG* m = std::get_if<MSG>(&next)) drop(*m);
 }
 
-// A key or a button that was held before is still let go, and a modifier that is down counts for the next click.
+// The release of a key or button that was held before still counts, and a modifier counts for the next click.
 bool qv_beginsAnew(const SDL_Event& e, uint32_t* held) {
     if (e.type == SDL_MOUSEBUTTONUP) {
         const uint32_t button = e.button.button <= SDL_BUTTON_X2 ? SDL_BUTTON(e.button.button) : 0;
@@ -86,7 +86,8 @@ void qv_dropInput() {
         if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && qv_beginsAnew(*e, &held)) next = MSG{};
 }
 
-// While the input method looks at a key, what came after it waits.
+// Returns the first entry of the queue that can be taken now. While the input method looks at a key, all later input
+// waits.
 static auto firstToTake() {
     auto& queue = qvs().queue;
     if (!qv_methodDecides()) return queue.begin();
@@ -151,7 +152,7 @@ void qv_killTimers(QvWnd* w) {
     std::erase_if(qvs().timers, [w](const QvTimer& t) { return t.hwnd == w; });
 }
 
-static QvTimer* firstTimer() { // of those due at the same tick the one armed first
+static QvTimer* firstTimer() { // if several are due at the same tick, the one that was set first
     auto& timers = qvs().timers;
     auto first = std::min_element(timers.begin(), timers.end(), [](auto& a, auto& b) { return a.due < b.due; });
     return first == timers.end() ? nullptr : &*first;
@@ -161,7 +162,7 @@ static bool takeTimer(MSG* msg) {
     ULONGLONG now = GetTickCount64();
     QvTimer* t = firstTimer();
     if (!t || t->due > now) return false;
-    t->due = now + t->interval; // a late timer does not catch up
+    t->due = now + t->interval; // a late timer doesn't catch up on missed messages
     *msg = {t->hwnd, WM_TIMER, t->id, reinterpret_cast<LPARAM>(t->callback), DWORD(now), {}};
     return true;
 }
@@ -177,13 +178,13 @@ static void paintMarked() {
     s.needPresent.clear();
 }
 
-// Waits for an event or the next timer. True when no event came.
+// Waits for an event or the next timer. Returns true if no event came.
 static bool waitInVain() {
     ULONGLONG now = GetTickCount64(), until = now + 500;
     if (QvTimer* t = firstTimer()) until = std::min(until, t->due);
     SDL_Event e;
     if (until <= now) return false;
-    qv_followCaret(); // a frame may have moved it
+    qv_followCaret(); // the last frame may have moved it
     if (!SDL_WaitEventTimeout(&e, int(until - now))) return true;
     takeEvent(e);
     return false;
@@ -191,7 +192,7 @@ static bool waitInVain() {
 
 BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
     for (bool waited = false;;) {
-        if (!waited) qv_takeEvents(); // each look costs half a dozen system calls
+        if (!waited) qv_takeEvents(); // each call costs half a dozen system calls
         Next next = takePosted(msg);
         if (next != Next::nothing) return next == Next::message;
         if (takeTimer(msg)) return TRUE;
@@ -200,12 +201,12 @@ BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
     }
 }
 
-BOOL TranslateMessage(const MSG*) { return TRUE; } // characters come with the translation of input
+BOOL TranslateMessage(const MSG*) { return TRUE; } // input.cpp posts the characters
 
 // --- Sends ------------------------------------------------------------------------------------------------------
 
 namespace {
-struct Send { // lives on the sender's stack until done
+struct Send { // is on the sender's stack until `done`
     MSG call;
     LRESULT result = 0;
     bool done = false;
@@ -233,7 +234,7 @@ LRESULT DispatchMessageW(const MSG* msg) {
     if (msg->message == QV_REMOTE_SEND) {
         Send* send = reinterpret_cast<Send*>(msg->lParam);
         LRESULT result = callWindow(send->call);
-        std::lock_guard lock(send->mx); // told under the lock: the sender ends the record as soon as it may go on
+        std::lock_guard lock(send->mx); // also while notifying: the sender destroys `send` as soon as it can
         send->result = result;
         send->done = true;
         send->answered.notify_all();

@@ -1,13 +1,13 @@
-// When windows are painted, where their drawing lands, and how a finished frame reaches the screen.
-// A top-level window has one picture, on which its children paint after it.
+// Decides when windows are painted, and shows finished frames on the screen.
+// A top-level window has one picture. Its children paint on it after the window itself.
 #include <sys/mman.h>
 
 #include "platform/edit_internal.h"
 
 namespace {
 
-// Memory for the pixels of one large picture, outside the heap: there what is small and stays would keep all of it.
-// In large pages where there are any: handing out a frame in small ones takes longer than to paint it.
+// Memory for the pixels of one large picture. It is not on the heap, where a small block that stays could keep all of
+// it in use. In large pages if possible: getting a frame's memory in small pages takes longer than painting the frame.
 struct Sheet {
     static constexpr size_t PAGE = 2 << 20;
     explicit Sheet(size_t size) : size(size) { madvise(pixels(), size, MADV_HUGEPAGE); }
@@ -20,10 +20,10 @@ struct Sheet {
     void* block = mmap(nullptr, size + PAGE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
 };
 
-// The last that were given back wait for the next picture, the newest first: a watched share has thirty a second. Any
-// thread takes and gives back under the lock; a sheet in use is touched only by those who hold its picture.
+// Released memory is kept for the next pictures, the newest first: a shared screen needs thirty a second. Any thread
+// takes and returns it under the lock.
 std::mutex g_sparesMx;
-auto& g_spares = *new std::deque<std::unique_ptr<Sheet>>; // threads may still give back while the process ends
+auto& g_spares = *new std::deque<std::unique_ptr<Sheet>>; // never destroyed: threads may still return memory at exit
 
 std::unique_ptr<Sheet> takeSheet(size_t size) {
     std::unique_lock lock(g_sparesMx);
@@ -81,7 +81,7 @@ static void ensureSurface(QvWnd* top) {
     top->needPaint = 1;
 }
 
-static RECT g_part; // of the top-level window that is being painted: what is new in it
+static RECT g_part; // the part of the top-level window that is being painted
 
 static RECT wholeOf(const QvWnd* top) { return {0, 0, widthOf(top), heightOf(top)}; }
 
@@ -139,13 +139,13 @@ int ReleaseDC(HWND w, HDC dc) {
 
 // --- Asking for a painting --------------------------------------------------------------------------------------
 
-static RECT placeOf(QvWnd* child) { // in its top-level window
+static RECT placeOf(QvWnd* child) { // its place in the top-level window
     RECT r = child->rect;
     for (QvWnd* p = child->parent; p && p->parent; p = p->parent) OffsetRect(&r, p->rect.left, p->rect.top);
     return r;
 }
 
-enum : uint8_t { ALL = 1, PART = 2 }; // of needPaint and needCompose
+enum : uint8_t { ALL = 1, PART = 2 }; // values of needPaint and needCompose
 
 static RECT around(const RECT& a, const RECT& b) {
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
@@ -157,7 +157,7 @@ static void markStale(QvWnd* top, const RECT& r) {
     top->needCompose = PART;
 }
 
-// Where a window needs painting, while that is not all of it. Any thread tells.
+// The part of each window that has to be painted, if not all of it. Any thread.
 static std::mutex g_changedMx;
 static std::map<QvWnd*, RECT> g_changed;
 
@@ -173,7 +173,7 @@ void qv_childMoved(QvWnd* top) {
     if (qvs().painting != top || !EqualRect(&g_part, &all)) top->needPaint = ALL;
 }
 
-// What is to be painted, which then counts as done.
+// Returns the part that has to be painted. After this, it counts as painted.
 static RECT takeChanged(QvWnd* top) {
     std::lock_guard lock(g_changedMx);
     RECT part = wholeOf(top);
@@ -184,7 +184,7 @@ static RECT takeChanged(QvWnd* top) {
 BOOL InvalidateRect(HWND w, const RECT* part, BOOL) {
     if (w) {
         if (!qv_alive(w)) return FALSE;
-        // A caret blinks twice a second, all day long: that must not cost whole frames.
+        // A caret blinks twice a second, all day long: that must not paint whole frames.
         if (w->parent && std::this_thread::get_id() == g_uiThread) markStale(qv_top(w), placeOf(w));
         else if (part && !w->parent) markPart(w, *part);
         else qv_top(w)->needPaint = ALL;
@@ -212,12 +212,14 @@ BOOL UpdateWindow(HWND w) {
 
 // --- Presenting -------------------------------------------------------------------------------------------------
 
-// A window that could be translucent needs the fourth byte, which a frame leaves at anything.
+// True if the screen's pixels are like those of a frame. A translucent window would need the fourth byte, which is
+// undefined in a frame.
 static bool sameLayout(const SDL_PixelFormat* f) {
     return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF && !f->Amask;
 }
 
-// A screen at another computer gets each pixel over the line: no rows are sent above and below those that have changed.
+// If the screen belongs to another computer, each pixel goes over the network: so the rows above and below the changed
+// ones are not sent.
 static void present(QvWnd* top, RECT part) {
     cairo_surface_t* frame = top->surface;
     if (!top->sdlWindow || !top->visible || !frame) return;
@@ -228,7 +230,7 @@ static void present(QvWnd* top, RECT part) {
     const int stride = cairo_image_surface_get_stride(frame);
     const RECT all = {0, 0, cairo_image_surface_get_width(frame), cairo_image_surface_get_height(frame)};
     const RECT shown = {0, 0, screen->w, screen->h};
-    if (!EqualRect(&all, &shown)) part = all; // the screen's picture may be a new one
+    if (!EqualRect(&all, &shown)) part = all; // SDL may have made a new picture for the screen
     IntersectRect(&part, &part, &all);
     if (!from || !IntersectRect(&part, &part, &shown) || SDL_LockSurface(screen) != 0) return;
 
@@ -273,7 +275,7 @@ static void paintChildren(QvWnd* w, const RECT& part) {
 static void showChildren(QvWnd* top) {
     QvState& s = qvs();
     RECT part = wholeOf(top);
-    const bool drawn = s.needPresent.count(top); // elsewhere in the window, outside of WM_PAINT
+    const bool drawn = s.needPresent.count(top); // through GetDC, anywhere in the window
     if (uint8_t what = std::exchange(top->needCompose, 0)) {
         if (what == PART) IntersectRect(&part, &part, &top->stale);
         paintChildren(top, part);
@@ -283,7 +285,8 @@ static void showChildren(QvWnd* top) {
     s.needPresent.erase(top);
 }
 
-// Somebody typed, and the text has not moved up a line: then the window's next frame may make its field taller.
+// True if the user has typed and the field's text has not scrolled. If it has scrolled, the window's next frame may
+// make the field taller.
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
     if (top->uncovered || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
@@ -296,7 +299,7 @@ void qv_paintNow(QvWnd* top) {
     QvState& s = qvs();
     if (!qv_alive(top) || !top->visible || !qv_isMapped(top)) return;
     ensureSurface(top);
-    if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // a letter does not wait for the frame
+    if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // the letter shows first
     if (!qv_alive(top)) return;
     if (top->redraw && top->needPaint) {
         const RECT part = takeChanged(top), all = wholeOf(top);

@@ -1,4 +1,4 @@
-// Paths are kept as the steps that made them and replayed onto cairo for each fill, stroke or clip.
+// A path is stored as the calls that made it. They are repeated in cairo for each fill, stroke or clip.
 #include "platform/internal.h"
 
 #include <cmath>
@@ -9,7 +9,7 @@ namespace {
 
 enum OpType { Move, Line, Bezier, Close, Arc, Rectangle, Ellipse };
 
-// Angles are those on the unit circle, before it is stretched to the box.
+// Angles are measured on the unit circle, before it is stretched to the box.
 void ellipseArc(cairo_t* cr, const REAL* box, double start, double sweep, bool connect) {
     if (box[2] <= 0 || box[3] <= 0) return;
     cairo_matrix_t m;
@@ -109,7 +109,7 @@ void GraphicsPath::replay(cairo_t* cr) const {
         const REAL* v = op.v;
         switch (op.type) {
         case Move: cairo_move_to(cr, v[0], v[1]); break;
-        case Line: cairo_line_to(cr, v[0], v[1]); break; // without a current point it moves there
+        case Line: cairo_line_to(cr, v[0], v[1]); break; // moves there if there is no current point
         case Bezier: cairo_curve_to(cr, v[0], v[1], v[2], v[3], v[4], v[5]); break;
         case Arc: ellipseArc(cr, v, v[4], v[5], v[6] > 0 && cairo_has_current_point(cr)); break;
         case Rectangle:

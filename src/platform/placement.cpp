@@ -1,4 +1,4 @@
-// Where windows lie. Top-level windows have their place on the screen in client pixels, children theirs in the parent.
+// The places of windows: of a top-level window on the screen, of a child in its parent; both in client pixels.
 #include "platform/capture.h"
 #include "platform/internal.h"
 
@@ -42,7 +42,7 @@ static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT fl
     float scale = qvs().scale, ratio = w->pixelRatio > 0 ? w->pixelRatio : 1;
     RECT before = w->rect;
     const RECT asked{x, y, x + cx, y + cy};
-    if (EqualRect(&asked, &before)) flags |= SWP_NOMOVE | SWP_NOSIZE; // GNOME makes a maximised one cover its panels
+    if (EqualRect(&asked, &before)) flags |= SWP_NOMOVE | SWP_NOSIZE; // or GNOME lets a maximised one cover panels
     if (!(flags & SWP_NOSIZE))
         SDL_SetWindowSize(w->sdlWindow, std::max(1, qv_nearest(cx / ratio)), std::max(1, qv_nearest(cy / ratio)));
     if (!(flags & SWP_NOMOVE)) SDL_SetWindowPosition(w->sdlWindow, qv_nearest(x / scale), qv_nearest(y / scale));
@@ -52,7 +52,7 @@ static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT fl
     if (flags & SWP_HIDEWINDOW) ShowWindow(w, SW_HIDE);
 
     qv_syncFromSdl(w);
-    if (!(flags & SWP_NOMOVE)) OffsetRect(&w->rect, x - w->rect.left, y - w->rect.top); // not moved by rounding
+    if (!(flags & SWP_NOMOVE)) OffsetRect(&w->rect, x - w->rect.left, y - w->rect.top); // undoes rounding
     if (flags & SWP_NOSIZE || qv_sizeOf(w) == MAKELPARAM(before.right - before.left, before.bottom - before.top))
         return;
     w->needPaint = 1;
@@ -94,28 +94,28 @@ BOOL ScreenToClient(HWND w, POINT* p) {
     return TRUE;
 }
 
-// --- When monitors go and come ----------------------------------------------------------------------------------
+// --- When monitors are removed or added -------------------------------------------------------------------------
 
 // Where the main window belongs.
 static struct {
     RECT chosen;                 // where the user has put it
     int layout = 0;              // MonitorLayout::mark at that time
-    std::optional<RECT> standIn; // where we have put it since, while its monitor is away
-    std::vector<RECT> monitors;  // those that show a part of it
+    std::optional<RECT> standIn; // where we have put it while its monitor is away
+    std::vector<RECT> monitors;  // the monitors that show a part of it
 } g_place;
 
 void qv_keepInSight(QvWnd* w) {
     auto& [chosen, layout, standIn, monitors] = g_place;
     const auto [all, mark, order] = monitorLayout();
     KillTimer(w, QV_SIGHT_TIMER);
-    if (all.empty()) return monitors.assign(1, {}); // no monitor is like this: next time, the window's own has gone
+    if (all.empty()) return monitors.assign(1, {}); // like no monitor: next time, its own has gone
     const auto isThere = [&](const RECT& monitor) {
         return std::ranges::any_of(all, [&](auto& m) { return EqualRect(&m, &monitor); });
     };
     const bool monitorsStay = std::ranges::all_of(monitors, isThere);
     if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) {
-        if (standIn) chosen = *std::exchange(standIn, {}); // the user has settled there
-        if (monitorsStay) monitors = all;                  // the place that the window returns to may be on any of them
+        if (standIn) chosen = *std::exchange(standIn, {}); // the user has chosen the new place
+        if (monitorsStay) monitors = all;                  // the place to which it returns may be on any of them
         return;
     }
 
@@ -123,10 +123,10 @@ void qv_keepInSight(QvWnd* w) {
     const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
     // While its monitors stay, the user wants the window where it is, even half over the edge.
     const bool inSight = monitorsStay || (shows({place.left, place.top}) && shows({place.right - 1, place.bottom - 1}));
-    // A panel may have moved the stand-in down.
+    // Only a move to the side is the user's: a panel may have moved the window down.
     const bool byUser = !standIn || place.left != standIn->left || place.right != standIn->right;
     if (inSight && byUser) chosen = place, layout = mark;
-    else if (mark == layout) place = chosen; // not for another monitor in the same place, such as a projector
+    else if (mark == layout) place = chosen; // but not if another monitor has the same place, such as a projector
     else if (!inSight) place = qv_middleOf(MonitorFromWindow(w, 0), place.right - place.left, place.bottom - place.top);
     standIn = EqualRect(&place, &chosen) ? std::nullopt : std::optional(place);
     monitors = all;

@@ -1,5 +1,5 @@
-// PNG through libpng, row by row: a file of 10 KB can hold 300 MB of pixels. The library reports an error by jumping
-// out of its functions, so that no object with a destructor may stand between its calls.
+// PNG with libpng, row by row, because a file of 10 KB can contain 300 MB of pixels. The library reports an error by
+// jumping out of its functions, so no object with a destructor may exist between its calls.
 #include "platform/decoding.h"
 
 #include <png.h>
@@ -21,7 +21,7 @@ void premultiply(png_structp, png_row_infop row, png_bytep pixel) {
     }
 }
 
-// Whatever the file holds comes as the pixels of a surface. Returns the number of passes over the rows.
+// Asks for the pixels in the form that a surface has. Returns the number of passes over the rows.
 int askForSurfacePixels(png_structp png, png_infop info) {
     png_set_expand(png);
     png_set_strip_16(png);
@@ -38,10 +38,10 @@ bool decode(png_structp png, png_infop info, QvDecoding& work, QvRows& rows) {
     if (setjmp(png_jmpbuf(png))) return false;
     png_set_read_fn(png, &work, readBytes);
     png_set_user_limits(png, kMaxSide, kMaxSide);
-    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1); // packed texts, too, can be of any size
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1); // compressed texts, too, can be of any size
     png_read_info(png, info);
     const int width = int(png_get_image_width(png, info)), height = int(png_get_image_height(png, info));
-    // Deflate packs 1032 bytes into one at best: less data than that cannot hold the picture.
+    // Deflate packs at most 1032 bytes into one, so a smaller file can't contain the picture.
     if (int64_t(width) * height > kMaxPixels || height * png_get_rowbytes(png, info) / 1032 > work.bytes.size())
         return false;
     work.size = {width, height};
@@ -52,7 +52,7 @@ bool decode(png_structp png, png_infop info, QvDecoding& work, QvRows& rows) {
         for (int y = 0; y < height; y++) {
             if (work.effort.spent()) return false;
             png_read_row(png, reinterpret_cast<png_bytep>(rows.row(y)), nullptr);
-            // Of an interlaced file only the odd rows come in one piece, in its last pass. To shrink it they suffice.
+            // Of an interlaced file, the last pass brings all of the odd rows. They suffice for a smaller picture.
             if (passes == 1 || (pass == passes && y % 2)) rows.written(y);
         }
     png_read_end(png, nullptr);

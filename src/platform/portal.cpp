@@ -1,6 +1,6 @@
-// What the desktop does and tells over its bus. Its portal shows the file dialog, and keeps it above the window that it
-// is asked to. Newer choosers that are programs of their own only pass on to it, and forget that window. GNOME tells
-// when the user last touched anything, and whether notices may show.
+// Calls to the desktop over its message bus. Its portal shows the file dialog, and keeps it above our window. Newer
+// programs that show file dialogs ask the portal, too, but don't name our window. GNOME tells when the user last
+// touched anything, and whether notices may show.
 #include <gio/gio.h>
 
 #include <sstream>
@@ -17,7 +17,7 @@ template <class T>
 using Held = std::unique_ptr<T, void (*)(T*)>;
 constexpr auto release = [](auto* object) { g_object_unref(object); };
 
-// Asking for a bus where there is none would start one.
+// Returns null if there is no bus: just asking for one would start it.
 Held<GDBusConnection> toBus() {
     const char* run = getenv("XDG_RUNTIME_DIR");
     const bool there = getenv("DBUS_SESSION_BUS_ADDRESS") || (run && access((string(run) + "/bus").c_str(), F_OK) == 0);
@@ -61,7 +61,7 @@ struct Response {
 
 void onResponse(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* said, void* to) {
     Response& response = *static_cast<Response*>(to);
-    unsigned outcome = 0; // 1: cancelled. 2 stands for all else, also for a desktop whose dialogs can't start
+    unsigned outcome = 0; // 1: cancelled; 2: anything else, also if the desktop can't start its dialogs
     g_variant_get_child(said, 0, "u", &outcome);
     response.failed = outcome > 1;
     GVariant* results = g_variant_get_child_value(said, 1);
@@ -80,7 +80,7 @@ void onResponse(GDBusConnection*, const char*, const char*, const char*, const c
 void onOwner(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* said, void* to) {
     const char* before = nullptr;
     g_variant_get_child(said, 1, "&s", &before);
-    if (*before) static_cast<Response*>(to)->came = true; // it has ended, and will not answer
+    if (*before) static_cast<Response*>(to)->came = true; // the portal has ended, and will not answer
 }
 
 std::atomic<ULONGLONG> g_silentUntil{0};
@@ -91,9 +91,9 @@ bool qv_portalAnswers() { return GetTickCount64() >= g_silentUntil; }
 
 std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>& wanted) {
     constexpr const char *NAME = "org.freedesktop.portal.Desktop", *PLACE = "/org/freedesktop/portal/desktop";
-    constexpr int PATIENCE = 5000;     // ms, until the dialog is on its way
-    constexpr ULONGLONG PAUSE = 60000; // ms, until it is asked again
-    constexpr ULONGLONG STARTS = 1500; // ms; a dialog that fails later has been closed
+    constexpr int PATIENCE = 5000;     // ms; for the portal to accept the request
+    constexpr ULONGLONG PAUSE = 60000; // ms; until the portal is asked again
+    constexpr ULONGLONG STARTS = 1500; // ms; a dialog that fails later has been open and was closed
     const Held<GDBusConnection> bus = toBus();
     if (!bus) return {};
     const Held<GMainContext> turns(g_main_context_new(), g_main_context_unref);
@@ -119,7 +119,7 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
     const bool neverShown = response.failed && GetTickCount64() - since < STARTS;
     g_silentUntil = open && wanted ? 0 : GetTickCount64() + PAUSE;
     for (const guint signal : {heard, owner}) g_dbus_connection_signal_unsubscribe(bus.get(), signal);
-    g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // which ends a dialog that is still open
+    g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // closes a dialog that is still open
     while (g_main_context_iteration(turns.get(), FALSE)) {}
     g_main_context_pop_thread_default(turns.get());
     return open && !neverShown ? std::optional(response.paths) : std::nullopt;
@@ -157,13 +157,13 @@ static void askGnome() {
 
 // The bus may take its time, so this returns what GNOME told last.
 unsigned qv_untouchedOnGnome() {
-    constexpr DWORD PAUSE = 10000; // ms, between two questions
+    constexpr DWORD PAUSE = 10000; // ms; between two requests
     static DWORD askedAt = GetTickCount() - PAUSE;
     if (GetTickCount() - askedAt >= PAUSE && onGnome() && !g_asksGnome.exchange(true)) {
         askedAt = GetTickCount();
         std::thread(askGnome).detach();
     }
-    const DWORD touchedAt = g_touchedAt; // before the time is read, which must not be the earlier one
+    const DWORD touchedAt = g_touchedAt; // read before the time now, which must not be the earlier one
     return g_gnomeTold ? GetTickCount() - touchedAt : ~0u;
 }
 

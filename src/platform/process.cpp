@@ -24,7 +24,7 @@ struct QvProcess {
 
 QvProcess* processOf(HANDLE h) { return qv_tag(h) == tagProcess ? static_cast<QvProcess*>(h) : nullptr; }
 
-// Keeps what a child must not inherit away from it: our ignored broken-pipe signal and the thread's blocked signals.
+// Starts programs so that they don't inherit our ignored SIGPIPE and the thread's blocked signals.
 class Spawner {
 public:
     Spawner() {
@@ -43,7 +43,7 @@ public:
         posix_spawnattr_destroy(&attributes);
     }
     void redirect(int from, int to) { posix_spawn_file_actions_adddup2(&actions, from, to); }
-    // -1 when it could not be started.
+    // Returns the process id, or -1.
     pid_t start(decltype(posix_spawn)* how, const std::vector<std::string>& args,
                 const std::vector<std::string>& variables = {}) {
         std::vector<char*> list, environment;
@@ -86,13 +86,13 @@ int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std
 }
 
 bool qv_giveTo(const std::vector<std::string>& args, const std::string& input) {
-    // From a file in memory, which takes it all at once whatever the program does.
+    // The input is in a memory file, so that writing it never waits for the program.
     const int given = memfd_create("input", MFD_CLOEXEC), nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
     const bool whole =
         write(given, input.data(), input.size()) == ssize_t(input.size()) && lseek(given, 0, SEEK_SET) == 0;
     Spawner spawner;
     spawner.redirect(given, 0);
-    for (int output : {1, 2}) spawner.redirect(nowhere, output); // it would hold ours open for as long as it runs
+    for (int output : {1, 2}) spawner.redirect(nowhere, output); // or it would keep ours open for as long as it runs
     const pid_t pid = whole ? spawner.start(posix_spawnp, args) : -1;
     close(given);
     close(nowhere);
@@ -126,8 +126,8 @@ std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t)>& g
 // --- Pipes ------------------------------------------------------------------------------------------------------
 
 BOOL CreatePipe(HANDLE* readEnd, HANDLE* writeEnd, SECURITY_ATTRIBUTES*, DWORD) {
-    // Never inherited by chance: a browser started meanwhile would hold the pipe open for as long as it runs.
-    // startProgram hands over the ends that a child is meant to have.
+    // Programs don't inherit the pipe by chance: a browser that is started meanwhile would keep it open for as long as
+    // it runs. startProgram passes on the ends that a program is meant to have.
     int ends[2];
     if (pipe2(ends, O_CLOEXEC)) return FALSE;
     *readEnd = new QvFile{tagPipe, ends[0]};
@@ -160,7 +160,7 @@ bool qv_processEnded(HANDLE h) {
     int status = 0;
     const pid_t got = waitpid(p->pid, &status, WNOHANG);
     if (got == p->pid) p->code = WIFEXITED(status) ? WEXITSTATUS(status) : 1;
-    // A child that cannot be asked about is gone as well, and its id may be another process's by now.
+    // A child that the system doesn't know has ended, too, and its id may be another process's by now.
     p->exited = got == p->pid || (got < 0 && errno != EINTR);
     return p->exited;
 }
@@ -201,6 +201,6 @@ void ExitProcess(UINT code) { _exit(int(code)); }
 
 BOOL SetProcessWorkingSetSize(HANDLE, size_t, size_t) {
     qv_dropSpareSheets();
-    malloc_trim(0); // free pages in the middle of the heap stay ours otherwise
+    malloc_trim(0); // also returns free pages in the middle of the heap
     return TRUE;
 }

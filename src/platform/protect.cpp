@@ -1,4 +1,4 @@
-// Data that only this user can read again: AES-256-GCM with a key file of the user's own.
+// Encrypts data so that only this user can read it again: AES-256-GCM with a key file of the user's own.
 // A protected block is "QvP1", a 12-byte nonce, the encrypted bytes and a 16-byte tag.
 #include <fcntl.h>
 #include <openssl/evp.h>
@@ -23,16 +23,16 @@ bool readKey(const std::string& file, Key* key) {
     return good;
 }
 
-// What can't be read for a moment may be a good one.
+// False if the file can't be read at the moment: it may be a good key.
 bool isNoKey(const std::string& file) {
     struct stat st;
-    if (lstat(file.c_str(), &st) != 0) return errno == ENOENT; // some file systems know no links
+    if (lstat(file.c_str(), &st) != 0) return errno == ENOENT; // then the file system has no links
     return !S_ISREG(st.st_mode) || st.st_uid != geteuid() || st.st_size != off_t(sizeof(Key));
 }
 
-// Written whole under another name and then linked: of two programs that start at once one wins, and both go on
-// with its key. Only what is no key gives way to the new one. On the disk before it gets its name, since a cut-off key
-// costs what it protects.
+// The key is written completely under another name, and then linked: if two programs start together, one wins, and both
+// use its key. Only a file that is no key is replaced. The key is on the disk before it gets its name, because with an
+// incomplete key all protected data would be lost.
 bool makeKey(const std::string& folder, const std::string& file) {
     Key key;
     std::string draft = folder + "/user.key.XXXXXX";

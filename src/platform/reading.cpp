@@ -13,14 +13,14 @@ bool qv::readsPlainly(const std::wstring& text) {
     return std::all_of(text.begin(), text.end(), [](wchar_t c) {
         auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
         if (c < 0x590) return true; // Latin, Greek, Cyrillic, Armenian
-        if (in(0x200E, 0x200F) || in(0x202A, 0x202E) || in(0x2066, 0x2069)) return false; // they turn letters around
+        if (in(0x200E, 0x200F) || in(0x202A, 0x202E) || in(0x2066, 0x2069)) return false; // they change the direction
         return in(0x1E00, 0x2BFF) || in(0xFE00, 0xFE0F) || in(0x1F000, 0x1FFFF) ||        // accents, marks, emoji
                in(0xAC00, 0xD7A3) || in(0x1100, 0x11FF) || in(0x3130, 0x318F);            // Korean has blanks
     });
 }
 
 static std::string bytesOf(std::wstring& text) {
-    for (wchar_t& c : text) // each is to stay one character
+    for (wchar_t& c : text) // so that each stays one character
         if (uint32_t(c) > 0x10FFFF || (c >= 0xD800 && c < 0xE000) || !c) c = 0xFFFD;
     return qv::utf8(text);
 }
@@ -38,7 +38,7 @@ static void readParagraph(const wchar_t* text, size_t count, bool code, qv::Sign
     PangoDirection direction = code ? PANGO_DIRECTION_LTR : PANGO_DIRECTION_WEAK_LTR;
     guint8* levels = pango_log2vis_get_embedding_levels(bytes.data(), int(bytes.size()), &direction);
     const std::vector<PangoLogAttr> attrs = attrsOf(bytes, count);
-    bool goesOn = false; // the letter before reaches out to the next one
+    bool goesOn = false; // the letter before is joined to the next one
     for (size_t i = 0; i <= count; i++) {
         const FriBidiJoiningType joins = i < count ? fribidi_get_joining_type(FriBidiChar(whole[i])) : 0;
         out[i] = {.level = i < count ? levels[i] : uint8_t(0),
@@ -63,15 +63,15 @@ std::vector<qv::Sign> qv::signsOf(const std::wstring& text, bool code) {
 
 // ---- words ----
 
-// Each is a word of its own, as it is one letter.
+// An emoji is a word of its own.
 static bool isEmoji(const std::wstring& text, int at) {
     const auto followedBy = [&](wchar_t c) { return at + 1 < int(text.size()) && text[size_t(at) + 1] == c; };
     return at < int(text.size()) && (g_unichar_type(gunichar(text[size_t(at)])) == G_UNICODE_OTHER_SYMBOL ||
                                      followedBy(0xFE0F) || followedBy(0x20E3));
 }
 
-// Pango knows the words of scripts without blanks. It divides names such as file_name, and in Japanese marks some only
-// where they end.
+// Pango knows the words of scripts without blanks. But it divides names such as file_name, and of some Japanese words
+// it marks only the end.
 EditWord qv_wordAt(const std::wstring& text, const PangoLogAttr* attrs, int at) {
     const int last = int(text.size());
     const auto joins = [&](int i) { return i >= 0 && i < last && text[size_t(i)] == L'_'; };
@@ -112,7 +112,7 @@ std::string qv::sortKey(std::wstring name) {
         const locale_t own = order("");
         return own && !strcmp(nl_langinfo_l(CODESET, own), "UTF-8") ? own : order("C.UTF-8");
     }();
-    for (wchar_t& c : name) c = wchar_t(towlower(wint_t(c))); // C.UTF-8 would have all capitals first
+    for (wchar_t& c : name) c = wchar_t(towlower(wint_t(c))); // C.UTF-8 would put all capital letters first
     const std::string text = qv::utf8(name);
     std::string key(4 * text.size() + 16, 0);
     const size_t length = strxfrm_l(key.data(), text.c_str(), key.size(), language);

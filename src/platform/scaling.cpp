@@ -1,5 +1,5 @@
-// Pictures in the size in which they are shown. Scaling a photograph takes longer than all the rest of a frame, so the
-// result is kept; and shrinking is done here, since cairo's filter for it needs ten times as long.
+// Pictures in the size in which they are shown. Scaling a photograph takes longer than the rest of a frame, so the
+// result is kept. Shrinking is done here, because cairo's filter for it is ten times slower.
 #include "platform/capture.h"
 #include "platform/internal.h"
 #include "platform/kept.h"
@@ -18,7 +18,7 @@ struct Scales : QvKept<std::unordered_map<std::string, Scaled>> {
 };
 constexpr int64_t kMaxPixels = 1 << 22, kLarge = 1 << 19;
 
-// For each new pixel the old ones that it covers, and how much of it each makes up, in 256ths.
+// For each new pixel, the old ones that it covers: the first one, and the weights of `count` pixels, in 256ths.
 struct Cover {
     int count;
     std::vector<int> first;
@@ -41,7 +41,7 @@ struct Source {
     double x, y, w, h;
 };
 
-// Four channels that are computed at once. Every sum stays below 2^24, where floats are as exact as whole numbers.
+// Four channels, which the processor computes together. Every sum stays below 2^24, where floats are exact.
 using Pixel = float __attribute__((vector_size(16)));
 
 // Each new pixel is the average of the area that it covers.
@@ -50,7 +50,7 @@ void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, 
     int stride = cairo_image_surface_get_stride(from), width = cairo_image_surface_get_width(from);
     Cover across(s.x, s.w, w), down(s.y, s.h, h);
     int left = across.first.front(), right = std::min(width, across.first.back() + across.count);
-    // One line, reduced in height only; the spare pixels at its end have no weight.
+    // One line that has been reduced in height only. The spare pixels at its end have no weight.
     std::vector<uint16_t> line(size_t(right - left + across.count) * 4);
     std::vector<Pixel> pixels(line.size() / 4);
     std::vector<float> weights(across.weights.begin(), across.weights.end());
@@ -60,7 +60,7 @@ void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, 
             uint16_t weight = down.weights[size_t(y * down.count + k)];
             if (!weight) continue;
             const uint8_t* row = data + ptrdiff_t(down.first[size_t(y)] + k) * stride + left * 4;
-            uint16_t* __restrict sum = line.data(); // or the compiler adds one by one
+            uint16_t* __restrict sum = line.data(); // lets the compiler add several at once
             for (int i = 0, n = (right - left) * 4; i < n; i++) sum[i] = uint16_t(sum[i] + row[i] * weight);
         }
         uint8_t* out = cairo_image_surface_get_data(to) + ptrdiff_t(y) * cairo_image_surface_get_stride(to);
@@ -87,7 +87,7 @@ void stretch(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w,
     cairo_destroy(cr);
 }
 
-// Closer to the full size four neighbours make a good enough pixel.
+// True if the picture gets clearly smaller. Closer to its full size, cairo's average of four neighbours is good enough.
 bool isShrunk(double w, double h, int toW, int toH) {
     return toW <= w && toH <= h && (toW < 0.75 * w || toH < 0.75 * h);
 }
@@ -115,7 +115,7 @@ cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double 
     int64_t pixels = int64_t(toW) * toH;
     if (x < 0 || y < 0 || x + w > image.GetWidth() || y + h > image.GetHeight() || pixels > kMaxPixels) return nullptr;
     Scaled* kept = nullptr;
-    if (!image.drawers) { // else it may change under way
+    if (!image.drawers) { // else the picture may be changing
         std::string key;
         auto add = [&](const auto& v) { key.append(reinterpret_cast<const char*>(&v), sizeof v); };
         add(image.number), add(image.changes), add(image.activeFrame), add(toW), add(toH);
@@ -123,7 +123,7 @@ cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double 
         Scales& all = qv_perThread<Scales>();
         kept = all.find(key);
         if (kept && kept->surface) return cairo_surface_reference(kept->surface);
-        // Large ones only when they are asked for again: the frames of a shared screen never are.
+        // Large ones are kept only when they are needed a second time: frames of a shared screen never are.
         if (!kept) {
             Scaled& added = all.add(key);
             if (pixels <= kLarge) kept = &added;

@@ -1,5 +1,5 @@
-// Icons, cards and circles return frame after frame. Turning a path into pixels is the costly part, so its mask is
-// kept, by the form of the path and its place within a pixel, and filled with the colour of the moment.
+// Icons, cards and circles return frame after frame. Turning a path into pixels is the costly part, so the resulting
+// mask is kept, and filled with the present colour. Its key is the path's form and its place within a pixel.
 #include "platform/internal.h"
 #include "platform/kept.h"
 
@@ -10,7 +10,7 @@ using namespace Gdiplus;
 namespace {
 
 struct Mask {
-    cairo_surface_t* surface = nullptr; // null while the shape was met only once, and for what is too large to keep
+    cairo_surface_t* surface = nullptr; // null if the shape was drawn only once so far, or is too large to keep
     int x = 0, y = 0;
     size_t bytes = 0;
     bool tried = false;
@@ -34,22 +34,22 @@ public:
     void add(const T& v) {
         to_.append(reinterpret_cast<const char*>(&v), sizeof v);
     }
-    void addFraction(double v) { add(int32_t(std::lround(v * 256))); } // cairo is no more exact than this
+    void addFraction(double v) { add(int32_t(std::lround(v * 256))); } // cairo isn't more exact
 private:
     std::string& to_;
 };
 
-int pointsOf(const GraphicsPath::Op& op) { // the values that move with the path; sizes and angles follow them
+int pointsOf(const GraphicsPath::Op& op) { // how many values move with the path; sizes and angles follow them
     constexpr int values[] = {2, 2, 6, 0, 2, 2, 2};
     return values[op.type];
 }
 
-// False when a coordinate is out of any surface.
+// Writes the shape's key. Returns false if a coordinate is outside any surface.
 bool describe(const GraphicsPath& path, const Pen* pen, Place& at, Key key) {
     const cairo_matrix_t& m = at.m;
     if (!(std::abs(m.x0) < 1e5 && std::abs(m.y0) < 1e5)) return false;
     at.x = int(std::floor(m.x0)), at.y = int(std::floor(m.y0));
-    bool moves = m.xx == 1 && m.yy == 1 && m.xy == 0 && m.yx == 0; // then shapes elsewhere on the surface are the same
+    bool moves = m.xx == 1 && m.yy == 1 && m.xy == 0 && m.yx == 0; // then the key is the same elsewhere on the surface
     if (moves) {
         const REAL* first = path.ops[0].v;
         if (!(std::abs(first[0]) < 1e5f && std::abs(first[1]) < 1e5f)) return false;
@@ -116,14 +116,14 @@ void make(Mask& mask, const GraphicsPath& path, const Pen* pen, const cairo_matr
 
 bool qv_drawShape(cairo_t* cr, const GraphicsPath& path, const Brush* brush, const Pen* pen) {
     if (path.ops.empty() || cairo_get_antialias(cr) != CAIRO_ANTIALIAS_GOOD) return false;
-    if (!pen && path.ops.size() == 1 && path.ops[0].type == 5) return false; // cairo has a short way for rectangles
+    if (!pen && path.ops.size() == 1 && path.ops[0].type == 5) return false; // cairo draws rectangles quickly
     Place at;
     cairo_get_matrix(cr, &at.m);
     thread_local std::string key;
     if (!describe(path, pen, at, Key(key))) return false;
     Masks& masks = qv_perThread<Masks>();
     Mask* mask = masks.find(key);
-    if (!mask) { // what moves or grows would fill the store with shapes that never return
+    if (!mask) { // kept from the second time on: shapes that move or grow never return
         masks.add(key);
         return false;
     }

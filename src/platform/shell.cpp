@@ -25,13 +25,13 @@ INT_PTR ShellExecuteW(HWND owner, const wchar_t*, const wchar_t* file, const wch
     std::string target = qv::utf8(file);
     const bool address = target.find("://") != std::string::npos || target.starts_with("mailto:");
     if (!address) target = qv::fileOf(file);
-    if (target.empty() || target[0] == '-') return 0; // the opener would take it for one of its options
+    if (target.empty() || target[0] == '-') return 0; // xdg-open would take it for an option
     const std::vector<std::string> variables = qv_announceStart();
     int pid = qv_spawn({"xdg-open", target}, variables);
     if (pid < 0) pid = qv_spawn({"open", target}, variables);
     if (pid < 0) return 0;
     std::thread([pid, owner] {
-        constexpr ULONGLONG AT_ONCE = 15000; // a browser that ends badly after that had been open
+        constexpr ULONGLONG AT_ONCE = 15000; // ms; a browser that fails later than this had been open
         const ULONGLONG began = GetTickCount64();
         int status = 0;
         const bool failed = waitpid(pid, &status, 0) == pid && status && GetTickCount64() - began < AT_ONCE;

@@ -6,9 +6,9 @@
 #include "platform/audio.h"
 #include "platform/internal.h"
 
-// The desktop library reads the answer even where there is none, as when the server has stood still for half a minute,
-// and the names of default devices where a server has no device. It finds this function in place of the sound
-// library's, and gets empty ones.
+// SDL reads the server's answer even if there is none, as when the server has stood still for half a minute, and the
+// names of the default devices even if the server has no device. This function replaces libpulse's of the same name for
+// SDL, and gives it empty names instead.
 extern "C" pa_operation* pa_context_get_server_info(pa_context* context, pa_server_info_cb_t hear, void* data) {
     static const auto ask = reinterpret_cast<decltype(&pa_context_get_server_info)>(dlsym(RTLD_NEXT, __func__));
     const auto answer = [](pa_context* from, const pa_server_info* info, void* to) {
@@ -17,11 +17,10 @@ extern "C" pa_operation* pa_context_get_server_info(pa_context* context, pa_serv
             if (!*name) *name = "";
         reinterpret_cast<pa_server_info_cb_t>(to)(from, &whole, nullptr);
     };
-    return ask(context, data ? hear : answer, data ? data : reinterpret_cast<void*>(hear)); // nobody here gives any
+    return ask(context, data ? hear : answer, data ? data : reinterpret_cast<void*>(hear)); // SDL passes no data
 }
 
-// The library's successor lets a microphone's sound move along with the default source, and that may be what the
-// loudspeakers play.
+// SDL 3 lets a microphone's sound follow the default source, which may become what the loudspeakers play.
 extern "C" int pa_stream_connect_record(pa_stream* stream, const char* device, const pa_buffer_attr* buffer,
                                         pa_stream_flags_t flags) {
     static const auto connect = reinterpret_cast<decltype(&pa_stream_connect_record)>(dlsym(RTLD_NEXT, __func__));
@@ -32,11 +31,11 @@ namespace {
 
 struct Source {
     std::string name, description;
-    long before; // others of that description, which the library tells apart by a number
+    long before; // number of earlier ones with the same description: SDL tells them apart by a number
     bool muted;
 };
 
-// All of it belongs to whoever holds the loop's lock, as the callbacks do.
+// Use it only with the loop's lock (Lock below); callbacks have it already.
 struct Server {
     pa_threaded_mainloop* loop = pa_threaded_mainloop_new();
     pa_context* context = nullptr;
@@ -62,12 +61,12 @@ void forget(pa_operation* asked) {
 }
 
 void takeDefault(pa_context*, const pa_server_info* info, void*) {
-    const char* own = getenv("PULSE_SOURCE"); // for this program
+    const char* own = getenv("PULSE_SOURCE"); // the user's choice for this program
     const char* name = own ? own : info ? info->default_source_name : nullptr;
     server().defaultSource = name ? name : "";
 }
 
-// Each loudspeaker has a source, too, of all that it plays.
+// Each loudspeaker has a source, too, with all that it plays; those are left out.
 void takeSource(pa_context*, const pa_source_info* source, int end, void*) {
     Server& s = server();
     if (!end) {

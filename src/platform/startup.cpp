@@ -1,4 +1,4 @@
-// What happens before the client's own start: text and signals, the desktop library, the scale.
+// What happens before the client starts: text and signals, SDL, the scale.
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <langinfo.h>
@@ -11,11 +11,11 @@
 
 #include "platform/internal.h"
 
-// Faults of other people's libraries, not ours, for the sanitizers. SDL reads a few bytes past a text of its own when a
-// key with an accent is let go, and never gives back what it asks of libpulse when a sound device comes; stacks end in
-// its successor before they reach that. fontconfig links its records by distances in place of pointers, so that the
-// leak checker takes live ones for lost; libdbus keeps a buffer. The thread checker does not see the locks of glib and
-// of the text libraries.
+// Faults in other libraries, which the sanitizers should not report. SDL reads a few bytes past the end of a text of
+// its own when a key with an accent is released, and doesn't free what it gets from libpulse when a sound device comes;
+// over SDL 3, stacks end before they reach libpulse. fontconfig links its records by distances instead of pointers, so
+// the leak checker takes live ones for lost; libdbus keeps a buffer. The thread checker doesn't see the locks of glib
+// and the text libraries.
 #ifdef __SANITIZE_ADDRESS__
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libSDL2\n"; }
 extern "C" const char* __lsan_default_suppressions() {
@@ -29,8 +29,9 @@ extern "C" const char* __tsan_default_suppressions() {
 }
 #endif
 
-// The desktop library shares a window's picture with the X server, and would with every account on this computer: it
-// finds this function in place of the C library's. A server that is refused gets the picture over the connection.
+// SDL shares a window's picture with the X server through memory that every account on this computer could read. This
+// function replaces the C library's shmget, and makes the memory private. If the X server can't use it, the picture
+// goes over the connection.
 extern "C" int shmget(key_t key, size_t size, int flags) noexcept {
     return int(syscall(SYS_shmget, key, size, flags & ~0177));
 }
@@ -42,14 +43,14 @@ QvState& qvs() {
 
 float qv_screenScale() { return qvs().ui; }
 
-// Popups need places on the screen, which native Wayland refuses; and where the library finds no screen at all, it
-// would draw on one that nobody sees. So it is X11 or nothing.
+// Only X11: popups need places on the screen, which native Wayland refuses; and without any screen, SDL would draw on
+// an invisible one.
 static void startVideo() {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
     if (SDL_Init(SDL_INIT_TIMER | SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0) SDL_Init(SDL_INIT_TIMER | SDL_INIT_EVENTS);
 }
 
-// A variable of our environment, which has another value while this lives. Programs that we start later find their own.
+// Gives a variable of our environment another value while this exists. Programs that we start later find the old one.
 struct Meanwhile {
     Meanwhile(const char* variable, const char* value) : name(variable) {
         if (const char* given = getenv(name)) before = given;
@@ -61,16 +62,17 @@ struct Meanwhile {
     std::optional<std::string> before;
 };
 
-// Input methods are our own work (inputmethod.h). The library would ask them as well, and lose half of what they say.
-// So are accents (xevents.cpp): the X library drops those that don't go with the next letter, and the letter.
+// We talk to input methods ourselves (inputmethod.h): SDL would also ask them, and lose half of what they say. We also
+// put accents on their letters (xevents.cpp): the X library drops an accent that doesn't go with the next letter, and
+// that letter.
 static void startVideoWithoutMethods() {
     Meanwhile module("SDL_IM_MODULE", "none"), modifiers("XMODIFIERS", "@im=none"),
         address("IBUS_ADDRESS", "/dev/null"), accents("XCOMPOSEFILE", "/dev/null");
-    startVideo(); // without it no window can be made, which the shell reports
+    startVideo(); // if it fails no window can be made, which the client reports
 }
 
-// The X library takes the encoding of what it types from the environment. Where that names no UTF-8 locale (plain C, or
-// one that was never generated on this machine), é and € could not be typed.
+// The X library takes the encoding of typed text from the environment. If that names no UTF-8 locale (plain C, or one
+// that this machine doesn't have), é and € could not be typed.
 static void startVideoInUtf8() {
     const bool utf8 = setlocale(LC_CTYPE, "") && strcmp(nl_langinfo(CODESET), "UTF-8") == 0;
     std::optional<Meanwhile> locale;
@@ -79,7 +81,7 @@ static void startVideoInUtf8() {
     setlocale(LC_CTYPE, "C.UTF-8");
 }
 
-// Where desktops write how large they want things: among the X server's resources. 0 when they have not.
+// Returns the desktop's dots per inch from the X server's resources, which tell its scale; 0 if it has set none.
 static double desktopDpi() {
     Display* display = XOpenDisplay(nullptr);
     if (!display) return 0;
@@ -90,8 +92,8 @@ static double desktopDpi() {
     return at == std::string::npos ? 0 : strtod(lines.c_str() + at + key.size(), nullptr);
 }
 
-// The library can't draw into the windows of a desktop with 10 bits a colour. Ours are of the kind for translucent ones
-// there, which has 8 bits everywhere.
+// SDL can't draw into windows with 10 bits a colour, as some desktops have them. There our windows use the format for
+// translucent windows, which always has 8 bits.
 static void avoidDeepColours() {
     Display* display = XOpenDisplay(nullptr);
     if (!display) return;
@@ -117,23 +119,23 @@ void qv_followScale() {
     if (w && qvs().ui != before) PostMessageW(w, WM_DPICHANGED, MAKEWPARAM(dpi, dpi), LPARAM(&w->rect));
 }
 
-// How much sound the sound server holds for us. The library would have it hold 10 ms, and a busy machine leaves gaps.
+// How much sound the sound server keeps ready for us. With SDL's 10 ms there would be gaps on a busy machine.
 char qv_soundQueue[] = "PULSE_LATENCY_MSEC=20";
 
 static void qv_platformInit() {
     if (!getenv("PULSE_LATENCY_MSEC")) putenv(qv_soundQueue);
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
-    SDL_SetHint(SDL_HINT_VIDEO_X11_XRANDR, "0"); // it would follow the monitors, and crash while all of them are off
+    SDL_SetHint(SDL_HINT_VIDEO_X11_XRANDR, "0"); // SDL would follow the monitors, and crash while all of them are off
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // a click on an inactive window also reaches it
-    SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "8"); // 32 by default: a click on the next word would mark it
+    SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "8"); // by default 32, which reaches the next word
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");        // see touch.cpp
-    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0");             // to the library's successor a pen is a mouse, and a finger
+    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0");             // for SDL 3 a pen is a mouse, and also a finger
     SDL_SetHint(SDL_HINT_APP_NAME, "Quorvel");
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_APP_NAME, "Quorvel");
-    SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa"); // not PipeWire's own: soundserver.cpp can't ask there
+    SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa"); // not PipeWire's own, which soundserver.cpp can't ask
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // frames go through shared memory
-    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT only ever means a signal
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT always means a signal
 
     qv_noteStartup();
 
@@ -145,19 +147,19 @@ static void qv_platformInit() {
     s.keyboardEvent = s.wakeEvent + 2;
 
     s.ui = interfaceScale();
-    // The X server's errors come late and are harmless, such as a wake-up for a popup that has just gone; by default
-    // they end the program.
+    // The X server's errors come late and are harmless, as for a popup that has just closed; by default they end the
+    // program.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
-    // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
+    // The X server has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
     XSetIOErrorHandler([](Display*) -> int {
-        // Another thread's connection has gone with it. The interface's own saves what the user writes.
+        // Other threads may notice it first. Only the UI thread ends the program, which saves what the user is writing.
         while (std::this_thread::get_id() != g_uiThread) pause();
-        qvs().wakePending = true; // to wake somebody would need the screen, and end what is still being saved
+        qvs().wakePending = true; // no more wake-ups: they would fail, and end the program while it saves
         quick_exit(0);
     });
 
     SDL_SetEventFilter(qv_filterEvent, nullptr);
-    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // for the filter alone
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // for qv_filterEvent only
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
 }
 
@@ -165,11 +167,12 @@ void qv_prepare() {
     // Characters only: numbers in files keep their decimal point whatever the user's language is.
     setlocale(LC_CTYPE, "C.UTF-8");
     signal(SIGPIPE, SIG_IGN);
-    // Locks and pipes that we have inherited are ours alone: who keeps our clipboard outlives us, and would hold them.
+    // Programs that we start must not inherit the locks and pipes that we have: the one that keeps our clipboard runs
+    // on after us, and would hold them.
     close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
     g_uiThread = std::this_thread::get_id();
-    qv::program(); // an upgrade may come at any time
+    qv::program(); // reads the path before an upgrade changes it
     qv_platformInit();
-    // A terminal that closes ends the program as a log-out does.
+    // When its terminal closes, the program ends as at a log-out.
     if (signal(SIGHUP, [](int) { raise(SIGTERM); }) == SIG_IGN) signal(SIGHUP, SIG_IGN);
 }

@@ -22,7 +22,7 @@ void appendUtf8(std::string& out, uint32_t c) {
     out += char(0x80 | (c & 0x3F));
 }
 
-// The code point that starts at text[i]; i moves past all but its last element.
+// The code point that starts at text[i]; i moves to its last element.
 uint32_t codePoint(const wchar_t* text, size_t count, size_t& i) {
     const uint32_t c = uint32_t(text[i]);
     if (c < 0xD800 || (c > 0xDFFF && c <= 0x10FFFF)) return c;
@@ -32,7 +32,7 @@ uint32_t codePoint(const wchar_t* text, size_t count, size_t& i) {
     return replacement;
 }
 
-// The length of the complete sequence of several bytes that starts here, or 0.
+// Returns the length of the complete sequence of several bytes that starts here, or 0.
 size_t sequenceLength(const char* bytes, size_t count) {
     const uint8_t lead = uint8_t(bytes[0]);
     const size_t length = lead < 0xC0 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF8 ? 4 : 0;

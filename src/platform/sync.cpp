@@ -20,7 +20,7 @@ static steady_clock::time_point startTime() {
 }
 [[maybe_unused]] static const steady_clock::time_point s_beforeMain = startTime();
 
-// Every clock but the calendar's reads this one, so that their readings may be compared.
+// All times but the calendar's come from this clock, so that they can be compared.
 static std::chrono::nanoseconds now() {
     constexpr auto AHEAD = std::chrono::seconds(100); // keeps "now minus a minute" positive right after the start
     return steady_clock::now() - startTime() + AHEAD;
@@ -77,7 +77,7 @@ DWORD waitEvent(QvEvent* e, DWORD ms) {
     return WAIT_OBJECT_0;
 }
 
-// For what can only be asked, not waited on.
+// Waits for something that can only be polled.
 template <class Done>
 DWORD waitPolling(DWORD ms, DWORD step, Done done) {
     const ULONGLONG start = GetTickCount64();
@@ -99,7 +99,7 @@ HANDLE CreateEventW(SECURITY_ATTRIBUTES*, BOOL manualReset, BOOL initialState, c
 BOOL SetEvent(HANDLE h) {
     QvEvent* e = eventOf(h);
     if (!e) return FALSE;
-    // Woken under the lock: a waiter may close the event as soon as it is let go.
+    // Notifies under the lock, because a waiting thread may close the event as soon as it wakes up.
     std::lock_guard lock(e->mx);
     e->signalled = true;
     e->changed.notify_all();

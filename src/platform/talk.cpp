@@ -1,10 +1,10 @@
-// The key that is held to talk. In a text field it may type as well: who taps it writes, who holds it talks. Which it
-// is shows only after a moment; until then its letter stands in the field, to be taken back when it was none.
+// The push-to-talk key. In a text field it may type as well: a tap writes, and holding it talks. Until it is clear
+// which the user does, the letter is in the field; it is removed if the key is held.
 #include "platform/edit_internal.h"
 
 static std::optional<EditMoment> g_before; // the field as it was before the press that is undecided
-static QvWnd* g_field = nullptr;           // which one
-static int g_heldKey = 0;                  // has talked, and writes nothing until it is let go: the call may end before
+static QvWnd* g_field = nullptr;           // that field
+static int g_heldKey = 0; // the key that talks and writes nothing until it is released, even if the call ends before
 
 void qv_talkWith(int vk) { qvs().talkKey = vk; }
 
@@ -18,8 +18,8 @@ bool qv_talkTypes(const SDL_Keysym& key) {
 void qv_notePress(const SDL_Keysym& key, bool repeat) {
     constexpr UINT TAP = 200; // ms
     if (qv_isModifier(key)) return;
-    if (!repeat && qv_keyOf(key) == g_heldKey) g_heldKey = 0; // its release went elsewhere
-    if (qv_keyOf(key) != qvs().talkKey) g_before.reset();     // fast writers press the next key before this one is up
+    if (!repeat && qv_keyOf(key) == g_heldKey) g_heldKey = 0; // another program got its release
+    if (qv_keyOf(key) != qvs().talkKey) g_before.reset(); // fast writers press the next key before releasing this one
     else if (!g_before && !repeat && qv_talkTypes(key) && !qv_isShortcut(key)) {
         g_field = GetFocus();
         g_before = editMoment(g_field);

@@ -1,5 +1,5 @@
-// Measuring and drawing text. Most texts of a frame are those of the frame before: each thread keeps their sizes, and
-// laid-out texts with their pixels.
+// Measures and draws text. Most texts of a frame were in the frame before: each thread keeps their sizes, and laid-out
+// texts with their pixels.
 #include "platform/internal.h"
 #include "platform/kept.h"
 
@@ -13,7 +13,7 @@ std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine) {
         if (singleLine && (c == 0x2028 || c == 0x2029)) c = L' '; // these break lines, too
         if (uint32_t(c) >= 0x20 || c == L'\t') continue;
         if (singleLine || (c != L'\r' && c != L'\n')) c = L' ';
-        else if (c == L'\r') c = 0x200B; // takes no room, but stays a character
+        else if (c == L'\r') c = 0x200B; // has no width, but is still a character
     }
     return s;
 }
@@ -21,12 +21,12 @@ std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine) {
 namespace {
 struct SharedLayout {
     PangoLayout* layout = pango_layout_new(qv_fontContext());
-    const void* holds = nullptr; // the kept text that was laid out last, so that drawing it need not start over
+    const void* holds = nullptr; // the kept text that was laid out last: drawing it needs no new layout
     ~SharedLayout() { g_object_unref(layout); }
 };
 } // namespace
 
-// An address that is broken over two lines must not gain a hyphen.
+// No hyphens, because an address that is broken over two lines must not get one.
 PangoAttrList* qv_noHyphens() {
     static PangoAttrList* const list = [] {
         PangoAttrList* l = pango_attr_list_new();
@@ -63,11 +63,11 @@ void setText(PangoLayout* l, const std::wstring& text) {
 
 // --- Sizes ------------------------------------------------------------------------------------------------------
 
-// A text in a font and shape. Looked up by a view, so that a hit copies nothing.
+// A text with its font and layout. The key for looking it up is a view, so that nothing is copied.
 struct TextView {
-    uint32_t font;                             // its number: an address may belong to another font by now
-    int width = -1;                            // where lines end; -1: nowhere
-    int lines = 0;                             // an ellipsis ends line number so many; 0: none
+    uint32_t font;  // qv::Font::number: another font may get the same address
+    int width = -1; // where lines end; -1: nowhere
+    int lines = 0;  // the last line, which ends with an ellipsis if there is more; 0: all lines
     UINT format = DT_SINGLELINE | DT_NOPREFIX; // and DT_WORDBREAK, DT_CENTER, DT_RIGHT
     std::wstring_view text;
     bool operator==(const TextView&) const = default;
@@ -120,9 +120,9 @@ struct LaidText {
     int exactWidth = 0;        // in pango units
     int lines = 1;
     size_t bytes = 0;
-    bool drawn = false; // the picture is made when the text is first drawn
+    bool drawn = false; // the picture has been made, as when the text is first drawn
     QvTextPicture picture;
-    PangoLayout* layout = nullptr; // kept in place of a picture when that would be large
+    PangoLayout* layout = nullptr; // kept instead of a picture if that would be large
     ~LaidText() {
         if (layout) g_object_unref(layout);
     }
@@ -173,7 +173,7 @@ LaidText& laidText(qv::Font* font, const TextView& t) {
     return laid;
 }
 
-// The picture of a text whose shape is known already; null when that would be large: then its layout is kept.
+// Returns the picture of a text that has been measured; null if it would be large: then the layout is kept.
 const QvTextPicture* pictureOf(qv::Font* font, const TextView& t, LaidText& laid) {
     if (laid.drawn) return laid.layout ? nullptr : &laid.picture;
     laid.drawn = true;
@@ -183,7 +183,7 @@ const QvTextPicture* pictureOf(qv::Font* font, const TextView& t, LaidText& laid
         laid.layout = pango_layout_copy(l);
         return nullptr;
     }
-    // A single line stands where the font puts it, whatever other fonts its characters come from.
+    // A single line is where its font puts it, even if some characters come from other fonts.
     laid.picture.make(l, font->underline, nullptr, t.format & DT_SINGLELINE ? font : nullptr);
     const RECT& r = laid.picture.r;
     size_t pixels = size_t(r.right - r.left) * size_t(r.bottom - r.top);
@@ -193,7 +193,7 @@ const QvTextPicture* pictureOf(qv::Font* font, const TextView& t, LaidText& laid
 
 void drawLaid(HDC dc, qv::Font* font, const TextView& t, LaidText& laid, int x, int y, const RECT* clip) {
     const QvTextPicture* picture = qv_wholePixels(dc->cr) ? pictureOf(font, t, laid) : nullptr;
-    if (picture && clip) { // mostly the text lies inside, and clipping costs as much as drawing it
+    if (picture && clip) { // mostly the text is inside, and clipping costs as much as drawing
         const RECT& r = picture->r;
         if (x + r.left >= clip->left && y + r.top >= clip->top && x + r.right <= clip->right &&
             y + r.bottom <= clip->bottom)
@@ -233,12 +233,12 @@ BOOL GetTextExtentPoint32W(HDC dc, const wchar_t* text, int count, SIZE* out) {
 
 namespace {
 
-struct CharEdge { // where the character begins; a negative width goes to the left
+struct CharEdge { // x: where the character begins. A negative width: it goes to the left
     int x = 0, width = 0;
 };
 
-// By byte of the layout's text, in one pass over its runs: asking pango for each character in turn takes a fifth of a
-// second for a long message.
+// For each byte of the layout's text. In one pass, because asking pango for each character of a long message takes a
+// fifth of a second.
 std::vector<CharEdge> charEdges(PangoLayout* l) {
     const char* text = pango_layout_get_text(l);
     std::vector<CharEdge> edges(strlen(text) + 1);
@@ -263,7 +263,8 @@ std::vector<CharEdge> charEdges(PangoLayout* l) {
             x += runWidth;
         }
     }
-    // A letter and its marks are one: each part begins where the whole does. So does each byte of a character.
+    // A letter and its marks are one unit, and each part of it gets the place where the unit begins. So does each byte
+    // of a character.
     int count;
     const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(l, &count);
     CharEdge last;
@@ -288,9 +289,9 @@ BOOL GetTextExtentExPointW(HDC dc, const wchar_t* text, int count, int maxExtent
     setText(l, qv_cleanText(text, size_t(count), true));
     std::vector<CharEdge> edges = charEdges(l);
     std::vector<int> offsets = qv::byteOffsets(text, size_t(count));
-    // Half a surrogate pair counts as a character, but the two are shorter together: hence the limit.
+    // Two halves of a surrogate pair count as two characters, but together have fewer bytes: hence the limit.
     auto edge = [&](int i) { return edges[std::min(size_t(offsets[size_t(i)]), edges.size() - 1)]; };
-    for (int i = 0; i < count; i++) { // each extent ends where the next character begins
+    for (int i = 0; i < count; i++) { // an extent reaches to the start of the next character
         int extent = i + 1 < count ? edge(i + 1).x / PANGO_SCALE
                                    : int(std::ceil((edge(i).x + edge(i).width) / double(PANGO_SCALE)));
         if (dx) dx[i] = extent;
@@ -315,17 +316,17 @@ int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
     if (!r) return 0;
     if (count < 0) count = int(wcslen(text));
     qv::Font* font = fontOf(dc);
-    int w = std::min(r->right - r->left, 1 << 20), h = r->bottom - r->top; // wider would overflow pango's units
+    int w = std::min(r->right - r->left, 1 << 20), h = r->bottom - r->top; // more would overflow pango's units
     bool single = format & DT_SINGLELINE, measureOnly = format & DT_CALCRECT;
     bool wrap = (format & DT_WORDBREAK) && !single;
     bool cut = !measureOnly && (format & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS)) && w > 0;
 
-    // First without an ellipsis: mostly the text fits, and then measuring and drawing share what is kept.
+    // First without an ellipsis: mostly the text fits, and then the layout is the same for measuring and drawing.
     TextView t{.font = font->number, .format = format & (DT_SINGLELINE | DT_NOPREFIX), .text = {text, size_t(count)}};
     if (wrap) t.format |= DT_WORDBREAK | (format & (format & DT_CENTER ? DT_CENTER : DT_RIGHT));
     if (wrap && w > 0) t.width = w;
     LaidText* laid = &laidText(font, t);
-    // Pango's lines are a little closer than the font's height says: what was measured to fit is not cut.
+    // Pango's lines are a little closer than the font's height: a text that was measured to fit is not cut.
     int lines = wrap ? std::max(1, int((long long)(h)*laid->lines / std::max(laid->height, 1))) : 1;
     if (cut && (laid->lines > lines || (!wrap && laid->exactWidth > w * PANGO_SCALE))) {
         t.width = w, t.lines = lines;

@@ -94,7 +94,7 @@ static void touches(const SDL_TouchFingerEvent& e, SDL_Point at) {
 bool qv_followFinger(const SDL_Event& e) {
     const bool hides = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_HIDDEN;
     if ((hides && e.window.windowID == g_finger.window) || e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_FINGERDOWN)
-        letGo(); // its end may never be told, and of two fingers the later one counts
+        letGo(); // its end may never be reported, and of two fingers the later one counts
     if (e.type == SDL_MOUSEBUTTONDOWN) g_finger.window = 0; // now a hand points with the mouse
     if (e.type < SDL_FINGERDOWN || e.type > SDL_FINGERMOTION) return false;
 

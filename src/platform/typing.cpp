@@ -1,6 +1,6 @@
-// Where characters come from. The user's input method makes them out of several keys, as for Korean; it sees each key
-// first, while a text field has the caret. Passwords, and keys that are meant for no field, go past it. Accents are not
-// its work: xevents.cpp puts them on their letters.
+// The unfinished word and the keys of the user's input method, which makes characters out of several keys, as for
+// Korean. While a text field has the caret, the method gets each key first; but not in a password field, nor keys that
+// are meant for no field. Accents are not its work: xevents.cpp puts them on their letters.
 #include <X11/Xlib.h>
 
 #include "platform/caret.h"
@@ -9,26 +9,26 @@
 
 bool qv_takesText(const QvWnd* w) { return w && w->edit && !w->edit->readOnly; }
 
-static int g_round = 0;          // how often the method has begun anew: what it says of earlier words is not heard
-static bool g_there = false;     // somebody runs one
-static bool g_hangs = false;     // it has not answered in time, and is left alone until it does
-static QvWnd* g_field = nullptr; // whose keys it reads
-static std::optional<SDL_KeyboardEvent> g_asked; // the press that it looks at; all input after that waits
+static int g_round = 0;          // how often the method has begun again; what it says about earlier words is ignored
+static bool g_there = false;     // the user runs an input method
+static bool g_hangs = false;     // the method didn't answer in time, and gets no keys until it does
+static QvWnd* g_field = nullptr; // the field whose keys the method gets
+static std::optional<SDL_KeyboardEvent> g_asked; // the press that the method looks at; all later input waits
 static bool g_handedBack = false;
 
-// ---- the word that is not finished ----
+// ---- the unfinished word ----
 
-// It stands in the field from its first letter on, and changes there. So a click, a key or a message that is sent finds
-// it whole, whatever the method would do with it.
+// The word is in the field from its first letter on, and changes there. So a click, a key or sending the message finds
+// all of it, whatever the method would do with it.
 static std::wstring g_word;
-static std::string g_lines;  // below its characters
-static std::wstring g_drawn; // what stands of it in a box that the client draws itself
+static std::string g_lines;  // thickness of the line below each character
+static std::wstring g_drawn; // the part of it that is in a box which the client draws itself
 
 const std::wstring& qv_word() { return g_word; }
 int qv_lineBelow(size_t at) { return at < g_lines.size() ? g_lines[at] : 1; }
 
 static void beginAnew(QvWnd* field) {
-    if (qv_alive(g_field) && g_field->edit) g_field->edit->word.clear(); // what stands there is text now
+    if (qv_alive(g_field) && g_field->edit) g_field->edit->word.clear(); // the unfinished word becomes text
     g_drawn.clear();
     g_field = field;
     qv_beginMethod(++g_round, field);
@@ -39,7 +39,7 @@ void qv_endWord() {
 }
 
 static void write(const std::wstring& text) {
-    QvWnd* w = g_field->edit ? g_field : GetFocus(); // a popup never has it
+    QvWnd* w = g_field->edit ? g_field : GetFocus(); // the focus is never in a popup
     for (wchar_t c : text)
         if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
@@ -55,11 +55,11 @@ static void showWord(const std::wstring& word, const std::string& lines = {}) {
 // ---- the method follows the caret ----
 
 HWND (*qv_drawnBox)() = [] { return HWND(nullptr); };
-static std::tuple<int, int, int> g_place; // as the method knows it
+static std::tuple<int, int, int> g_place; // the caret's place, as last told to the method
 
 static QvWnd* fieldWithCaret() {
     QvWnd* w = GetFocus();
-    if (!SDL_GetKeyboardFocus()) return nullptr; // while the desktop only looks at a key of its own, it stays ours
+    if (!SDL_GetKeyboardFocus()) return nullptr; // while the desktop checks a key for itself, the field stays the same
     if (QvWnd* box = qv_drawnBox()) return box;
     return qv_takesText(w) && !(w->style & ES_PASSWORD) ? w : nullptr;
 }
@@ -88,7 +88,7 @@ void qv_tellDrawnCaret(const RECT& caret) {
 bool qv_askMethod(const SDL_KeyboardEvent& e) {
     qv_followCaret();
     const int vk = qv_keyOf(e.keysym);
-    const bool talks = vk && vk == qvs().talkKey && qvs().keys[vk]; // its repeats are no letters
+    const bool talks = vk && vk == qvs().talkKey && qvs().keys[vk]; // its repeats write no letters
     if (!g_there || g_hangs || !g_field || talks || !qv_codeOf(e.keysym)) return false;
     const bool down = e.type == SDL_KEYDOWN;
     if (down) g_asked = e;
@@ -109,7 +109,7 @@ static void hearAnswer(const QvSaid& said) {
     qv_handleKey(key, said.kept && !g_handedBack);
 }
 
-// A key that the method has thought up, or the one that it was asked about.
+// Handles a key that the method presses itself, or hands back.
 static void hearKey(const QvMethodKey& key) {
     if (g_asked && key.code + 8 == qv_codeOf(g_asked->keysym)) {
         g_handedBack |= key.down;
@@ -135,7 +135,7 @@ void qv_hearMethod(const QvSaid& said) {
     switch (said.what) {
     case QvSaid::began: g_hangs = false; break;
     case QvSaid::word: showWord(qv::wide(said.utf8), said.lines); break;
-    case QvSaid::text: // takes the word's place
+    case QvSaid::text: // replaces the unfinished word
         showWord(L"");
         write(qv::wide(said.utf8));
         break;

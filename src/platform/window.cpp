@@ -56,7 +56,7 @@ static void applyIcon(QvWnd* w) {
     cairo_surface_flush(icon->surface);
     const auto* from = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(icon->surface));
     std::transform(from, from + icon->width * icon->height, static_cast<uint32_t*>(picture->pixels), [](uint32_t p) {
-        const uint32_t alpha = p >> 24; // the desktop wants colours that are not multiplied by it
+        const uint32_t alpha = p >> 24; // the desktop expects colours that are not premultiplied
         const auto plain = [=](int shift) { return std::min((p >> shift & 255) * 255 / alpha, 255u) << shift; };
         return alpha ? alpha << 24 | plain(16) | plain(8) | plain(0) : 0;
     });
@@ -67,8 +67,8 @@ static void applyIcon(QvWnd* w) {
 static bool makeSdlWindow(QvWnd* w, const RECT& r) {
     Uint32 flags = SDL_WINDOW_HIDDEN;
     const bool popup = w->style & WS_POPUP;
-    // What makes a popup menu of a window, but for the library's flag: where that is a layer over its successor, such a
-    // window takes the keys from the one that it belongs to.
+    // Makes the window a popup menu, but without SDL's flag for that: over SDL 3, such a window would take the keys
+    // from its owner.
     SDL_SetHint(SDL_HINT_X11_FORCE_OVERRIDE_REDIRECT, popup ? "1" : "0");
     SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, popup ? "_NET_WM_WINDOW_TYPE_POPUP_MENU" : "");
     if (popup) {
@@ -95,7 +95,7 @@ ATOM RegisterClassExW(const WNDCLASSEXW* cls) {
 }
 
 static QvWnd* newRecord() {
-    constexpr size_t STALE = 100; // windows that somebody may still hold a handle to
+    constexpr size_t STALE = 100; // windows that ended last, of which there may still be handles
     auto& ended = qvs().ended;
     if (ended.size() < STALE) return &qvs().records.emplace_back();
     QvWnd* const oldest = ended.front();
@@ -147,7 +147,7 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
 }
 
 BOOL DestroyWindow(HWND w) {
-    if (!qv_alive(w) || w->live == 2) return FALSE; // 2: its end has begun
+    if (!qv_alive(w) || w->live == 2) return FALSE; // 2: it is already being destroyed
     QvState& s = qvs();
     w->live = 2;
     for (QvWnd* child : std::vector(w->children)) DestroyWindow(child);
@@ -181,7 +181,7 @@ BOOL DestroyWindow(HWND w) {
 
 BOOL ShowWindow(HWND w, int cmd) {
     if (!qv_alive(w)) return 0;
-    // What shows already is not shown again: the library would wait for a window on another workspace, perhaps in vain.
+    // A visible window is not shown again: if it is on another workspace, SDL would wait for it, perhaps in vain.
     const BOOL before = w->visible, popup = w->style & WS_POPUP;
     if (!w->sdlWindow) {
         w->visible = cmd != SW_HIDE;
@@ -233,7 +233,7 @@ static bool hasSdlFlag(QvWnd* w, Uint32 flag) {
     return qv_alive(w) && w->sdlWindow && SDL_GetWindowFlags(w->sdlWindow) & flag;
 }
 bool qv_isMapped(QvWnd* w) { return hasSdlFlag(w, SDL_WINDOW_SHOWN) && !hasSdlFlag(w, SDL_WINDOW_MINIMIZED); }
-// The library keeps only one of "minimised" and "maximised", and takes another workspace for the first.
+// SDL remembers only one of "minimised" and "maximised", and counts a window on another workspace as minimised.
 BOOL IsIconic(HWND w) {
     return qv_alive(w) && w->sdlWindow && w->visible && !qv_isMapped(w) && qv_isInState(w, "_NET_WM_STATE_HIDDEN");
 }
@@ -292,12 +292,12 @@ BOOL SetLayeredWindowAttributes(HWND w, COLORREF, BYTE alpha, DWORD) {
     return TRUE;
 }
 
-// Some window managers crash when a window asks for attention again right after it was given: two timers blink its
-// frame then, and one of them goes on when the frame is gone.
+// Some window managers crash if a window asks for attention again right after it got it: two timers blink its frame
+// then, and one of them goes on when the frame has gone.
 BOOL FlashWindowEx(FLASHWINFO* info) {
     constexpr DWORD PAUSE = 1000;
     if (!info || !qv_alive(info->hwnd) || !info->hwnd->sdlWindow) return TRUE;
-    // There is no task bar: each hint becomes a notice, "Quorvel is ready", beside the one that we show.
+    // GNOME has no task bar. It would show a notice, "Quorvel is ready", beside ours.
     if (info->dwFlags && qv_windowManager() == "GNOME Shell") return TRUE;
     if (!info->dwFlags) SDL_FlashWindow(info->hwnd->sdlWindow, SDL_FLASH_CANCEL);
     else if (GetTickCount() - info->hwnd->gotFocusAt > PAUSE)
@@ -341,7 +341,7 @@ HWND SetFocus(HWND w) {
 
 HWND GetFocus() { return qv_alive(qvs().focus) ? qvs().focus : nullptr; }
 
-// The desktop library keeps the pointer itself while a button of the mouse is held. To ask for it would end a touch.
+// SDL itself captures the pointer while a mouse button is held. To ask for it would end a touch.
 HWND SetCapture(HWND w) { return std::exchange(qvs().capture, w); }
 
 BOOL ReleaseCapture() {

@@ -1,6 +1,6 @@
-// Input methods that speak X's own protocol only, such as uim. The X library may wait for one as long as it likes, and
-// for ever when one ends in the middle: all here runs in a thread of its own (inputmethod.cpp). Another one takes over
-// when that is stuck, so each has its own connection.
+// Input methods that only speak X's own protocol, such as uim. The X library may wait for a method as long as it likes,
+// and for ever if one ends at the wrong time. So all of this runs on a thread of its own (inputmethod.cpp). If that
+// hangs, another one takes over; so each thread has its own connection.
 #include <X11/Xutil.h>
 #include <glib-unix.h>
 #include <poll.h>
@@ -14,10 +14,10 @@
 static thread_local Display* g_display = nullptr;
 static thread_local XIM g_method = nullptr;
 static thread_local XIC g_input = nullptr;
-static thread_local Atom g_running = 0;  // the list of those that run, on the screen's own window
-static thread_local Window g_window = 0; // never shown: the method needs one to which it can belong
+static thread_local Atom g_running = 0;  // the root window's property that lists the running methods
+static thread_local Window g_window = 0; // never shown; the method needs a window to belong to
 
-// ---- the word that is not finished ----
+// ---- the unfinished word ----
 
 static thread_local std::wstring g_word, g_told;
 
@@ -38,10 +38,10 @@ static int beginWord(XIC, XPointer, XPointer) { return -1; } // of any length
 static void endWord(XIC, XPointer, XPointer) { g_word.clear(); }
 static void moveInWord(XIC, XPointer, XPointer) {}
 
-// ---- finding it ----
+// ---- connecting to the method ----
 
-// The library reads the user's language from the process, and some methods speak no other. Ours has none but here, as
-// upper and lower letters are to be the same everywhere.
+// Sets the user's locale while this exists: the X library reads the user's language from it, and some methods speak no
+// other. Elsewhere the client has none, so that upper and lower case are the same everywhere.
 struct UsersLocale {
     UsersLocale() { setlocale(LC_CTYPE, ""); }
     ~UsersLocale() { setlocale(LC_CTYPE, "C.UTF-8"); }
@@ -54,7 +54,7 @@ static void open() {
     g_method = XOpenIM(g_display, nullptr, nullptr, nullptr);
     if (!g_method) return;
     XIMCallback gone = {nullptr, [](XIM, XPointer, XPointer) {
-                            g_input = nullptr; // the library has freed it
+                            g_input = nullptr; // the X library has freed it
                             qv_haveXMethod(false);
                         }};
     XSetIMValues(g_method, XNDestroyCallback, &gone, nullptr);
@@ -96,8 +96,8 @@ static std::string textOf(XKeyEvent& e) {
 
 constexpr unsigned NO_KEY = 8; // a code that no keyboard has
 
-// Which keys have come back. A text takes the place of the word before it, and the next one may have begun meanwhile;
-// the library gives the last event first.
+// Reads all events. Returns the codes of the keys that the method has handed back. The X library returns the last part
+// of a text first. The text replaces the unfinished word, so it is passed on before the next word.
 static std::set<unsigned> hear() {
     std::set<unsigned> back;
     std::string text;
@@ -115,7 +115,7 @@ static std::set<unsigned> hear() {
     return back;
 }
 
-// At a log-in we may be there before it, and it may end and be started again.
+// At a log-in the method may start after us, and it may be restarted later.
 void qv_findXMethod(GMainContext* thread) {
     const UsersLocale locale;
     g_display = XOpenDisplay(nullptr);
@@ -125,13 +125,13 @@ void qv_findXMethod(GMainContext* thread) {
     XSelectInput(g_display, DefaultRootWindow(g_display), PropertyChangeMask);
     open();
     GSource* source = g_unix_fd_source_new(ConnectionNumber(g_display), G_IO_IN);
-    const GUnixFDSourceFunc unasked = [](gint, GIOCondition, gpointer) -> gboolean { // as a click on a proposal
+    const GUnixFDSourceFunc unasked = [](gint, GIOCondition, gpointer) -> gboolean { // as after a click on a suggestion
         hear();
         return G_SOURCE_CONTINUE;
     };
     g_source_set_callback(source, G_SOURCE_FUNC(unasked), nullptr, nullptr);
     g_source_attach(source, thread);
-    hear(); // the library may have read more than it looked for
+    hear(); // the X library may have read more than it needed
 }
 
 static bool filtered(unsigned code, unsigned state) {
@@ -143,18 +143,19 @@ static bool filtered(unsigned code, unsigned state) {
     return XFilterEvent(&e, None);
 }
 
-// Where uim gets another key while it still tells of a word, it and the X library can wait for each other for ever. So
-// all is read first: that a word begins, then the word.
+// If uim gets another key while it is still reporting a word, it and the X library can wait for each other for ever. So
+// this reads everything first: that a word begins, then the word.
 static void readOut() {
     for (int i = 0; i < 2 && g_input; i++) XSetICValues(g_input, XNFocusWindow, g_window, nullptr); // waits for "done"
 }
 
-// Some answer at once, others later: but what they make of a key always comes before the next one is back.
+// Some methods answer immediately, others later; but what they make of a key always comes before they hand back the
+// next one. So a second key, which no keyboard has, shows when the first one is done.
 bool qv_pressForXMethod(const QvMethodKey& key) {
-    constexpr int SILENCE = 50; // ms: it keeps that one, too
+    constexpr int SILENCE = 50; // ms; then the method uses that key, too
     const unsigned code = key.code + 8;
     if (!g_input || !filtered(code, key.state)) return false;
-    std::set<unsigned> back = hear(); // at once: after another request, new X libraries would send it its own text
+    std::set<unsigned> back = hear(); // immediately: later, new X libraries would send the method its own text
     readOut();
     back.merge(hear());
     if (back.count(code) || !g_input || !filtered(NO_KEY, 0)) return !back.count(code);
