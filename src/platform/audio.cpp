@@ -304,9 +304,8 @@ struct Wanted {
 };
 } // namespace
 
-// The default loudspeaker is opened without a name: then the server moves our sound when another one becomes the
-// default. A microphone is opened by its name: if it is unplugged, the server would move us to what the loudspeakers
-// play.
+// The default loudspeaker is opened without a name, so that the server moves our sound when the default changes. A
+// microphone has a name: if it is unplugged, the server would move us to what the loudspeakers play.
 static Wanted wantedNow(bool capture, const qv::SoundChoice& choice) {
     const std::vector<std::string> names = namesOfLibrary(capture);
     Wanted wanted;
@@ -351,9 +350,8 @@ QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, HANDLE event) {
         delete d;
         return nullptr;
     }
-    // The thread that opens a microphone also processes its sound. It gets a high priority, because all listeners would
-    // wait for it on a busy machine. If the system refuses that, nothing changes. SDL's own thread, which plays, has a
-    // high priority anyway.
+    // The thread that opens a microphone also processes its sound. It gets a high priority, if the system allows that,
+    // since all listeners would wait for it on a busy machine. SDL's own thread, which plays, has one anyway.
     if (capture) SDL_SetThreadPriority(SDL_THREAD_PRIORITY_HIGH);
     else SDL_PauseAudioDevice(d->device, 0);
     return d;

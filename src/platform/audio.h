@@ -21,16 +21,14 @@ namespace qv {
 // The devices that exist now. Takes up to a tenth of a second.
 std::vector<std::wstring> soundDeviceNames(bool capture);
 
-// If several devices have the same name, the second one is called "Name (2)". Returns where " (2)" begins; npos if
-// there is none.
+// Of several devices with the same name the second is "Name (2)". Returns where " (2)" begins; npos if it's not there.
 size_t soundDeviceNumber(std::wstring_view name);
 
 // Returns the place of the user's device among the names. -1: it isn't there, or the user chose the default device.
 using SoundChoice = std::function<int(const std::vector<std::wstring>& names)>;
 
-// Opens the chosen device, or else the default one; null if there is none. A microphone records only after
-// startRecording. What a loudspeaker plays is never recorded, though sound servers offer that where there is no
-// microphone.
+// Opens the chosen device, or else the default one; null if there is none. A microphone records after startRecording,
+// and is never the sound of a loudspeaker, which servers offer where there is no microphone.
 QvWave* openSoundDevice(bool capture, SoundChoice choice, HANDLE event);
 bool isChosenSoundDevice(const QvWave* device);
 bool isBestSoundDevice(QvWave* device);        // false if another device should be open now; never waits

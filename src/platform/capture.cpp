@@ -95,8 +95,7 @@ private:
         if (memory == reinterpret_cast<void*>(-1)) return false;
         segment.shmaddr = static_cast<char*>(memory);
         if (!XShmQueryExtension(display) || !XShmAttach(display, &segment)) return false;
-        // For a server on another machine, or outside our container, that id may mean other memory. Then nobody else is
-        // attached to ours.
+        // For a server on another machine, or outside our container, that id may be other memory: ours stays unused.
         XSync(display, False);
         shmid_ds state{};
         return shmctl(segment.shmid, IPC_STAT, &state) == 0 && state.shm_nattch > 1;

@@ -1,6 +1,5 @@
-// For text boxes that the client draws itself, in a popup. They take characters while the keyboard focus stays where it
-// was. The user's input method (typing.cpp) learns here where they are, so that it works there as in a text field.
-// UI thread.
+// For text boxes that the client draws itself, in a popup. They take characters while the focus stays where it was. The
+// user's input method (typing.cpp) learns here where they are, to work there as in a text field. UI thread.
 #pragma once
 #include "platform/types.h"
 

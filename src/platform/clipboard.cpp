@@ -162,8 +162,7 @@ qv::Copied qv::copiedByOthers() {
     return copied;
 }
 
-// True if the file has its last chunk. Each chunk begins with its length and type; some programs add bytes after the
-// last one.
+// True if the PNG has its last chunk. A chunk begins with its length and type. Some programs add bytes after the last.
 static bool isWhole(const std::string& png) {
     const auto byte = [&](size_t i) { return size_t(uint8_t(png[i])); };
     for (size_t at = 8; at + 12 <= png.size();) {

@@ -132,8 +132,7 @@ enum : DWORD {
 BOOL CreatePipe(HANDLE* readEnd, HANDLE* writeEnd, SECURITY_ATTRIBUTES*, DWORD size);
 HANDLE GetStdHandle(DWORD which);
 namespace qv {
-// Starts a program without a shell; returns null if that fails. `input` and `output` are ends of pipes; null: the
-// program shares ours.
+// Starts a program, without a shell; null if that fails. `input`, `output`: ends of pipes, or null for ours.
 HANDLE startProgram(const std::vector<std::string>& args, HANDLE input, HANDLE output);
 } // namespace qv
 BOOL GetExitCodeProcess(HANDLE h, DWORD* code);

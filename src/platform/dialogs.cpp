@@ -21,8 +21,7 @@ string safeName(string name) {
     return name;
 }
 
-// Converts a list such as "Images\0*.png;*.jpg\0". Portals distinguish upper and lower case, but cameras write
-// "BOAT.JPG".
+// Converts "Images\0*.png;*.jpg\0". Portals distinguish upper and lower case, but cameras write "BOAT.JPG".
 std::vector<std::pair<string, string>> filtersOf(const wchar_t* pairs) {
     std::vector<std::pair<string, string>> filters;
     for (const wchar_t* at = pairs; at && *at; at += wcslen(at) + 1) {
@@ -146,8 +145,7 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     return paths;
 }
 
-// Returns the innermost folder that contains all files: the dialog's list of recent files offers several folders at
-// once.
+// Returns the innermost folder that contains all files: a list of recent files offers several folders at once.
 string commonFolder(const std::vector<string>& paths) {
     string folder = paths[0].substr(0, paths[0].rfind('/'));
     for (const string& path : paths)

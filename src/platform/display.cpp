@@ -46,8 +46,7 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     const auto number = [&](size_t i) { return LONG(areas[workspace * 4 + i]); };
     const RECT area{number(0), number(1), number(0) + number(2), number(1) + number(3)};
     // The desktop names one area for all monitors, so a panel on one of them cuts off a strip of others, too. An edge
-    // of the area counts only for the monitor where that strip is the narrowest, and only if it is as narrow as a
-    // panel.
+    // counts only for the monitor where that strip is the narrowest, and only if it is as narrow as a panel.
     const auto cut = [&](LONG RECT::*edge, int inward) {
         const auto strip = [&](const RECT& r) { return inward * (area.*edge - r.*edge); };
         const LONG its = strip(monitor);

@@ -437,8 +437,7 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     return 0;
 }
 
-// While the user holds the pointer still outside the control, its last movement is repeated, so that the text scrolls
-// on.
+// While the pointer rests outside the control, its last movement is repeated, so that the text scrolls on.
 static void dragOn(QvWnd* w) {
     const LPARAM to = w->edit->draggedTo;
     RECT client;

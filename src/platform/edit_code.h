@@ -26,8 +26,7 @@ struct EditRun {
     bool operator==(const EditRun&) const = default;
 };
 
-// The next two functions don't edit the text: they make no undo step and send no EN_CHANGE, and the selection and the
-// scroll position stay.
+// These two don't edit the text: no undo step, no EN_CHANGE, and the selection and the scroll position stay.
 void editSetColours(HWND edit, COLORREF text, COLORREF back); // of the text that no run colours
 // Replaces all runs. Pass those of the whole text each time: only visible lines that now look different are laid out
 // again. Runs move with their characters through typing and undo; WM_SETTEXT removes them.

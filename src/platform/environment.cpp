@@ -56,8 +56,7 @@ std::string qv::exeDir() {
     return slash == std::string::npos ? "." : program().substr(0, slash);
 }
 
-// QUORVEL_HOME is for a second client beside the user's own: it gets another home folder. Programs that it starts
-// don't.
+// A second client beside the user's own gets its home folder from QUORVEL_HOME; programs that it starts don't.
 static std::string ownHome() { return variable("QUORVEL_HOME"); }
 static std::string home() { return firstOf(ownHome(), variable("HOME").c_str()); }
 

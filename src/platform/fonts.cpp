@@ -32,8 +32,7 @@ void configureFonts() {
     (void)done;
 }
 
-// Returns the installed family with this name, or else the first one whose name begins with it, such as "Figtree
-// Medium". Empty if there is none.
+// Returns the installed family with this name, or else the first one that begins with it ("Figtree Medium"), or "".
 std::string registeredFamily(const std::string& name) {
     if (name.empty()) return "";
     PangoFontFamily** families = nullptr;
@@ -102,8 +101,7 @@ Font* defaultFont() {
     return f;
 }
 
-// Done at the first use, because the first frame needs four of the client's twenty fonts. Asks the font itself: pango
-// would lay out a sample text.
+// Done at the first use: the first frame needs four of the client's twenty fonts. Pango would lay out a sample text.
 Font* measured(Font* f) {
     if (f->height) return f;
     PangoContext* context = qv_fontContext();

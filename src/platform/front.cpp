@@ -7,8 +7,7 @@
 
 #include "platform/internal.h"
 
-// Returns the X server's time. The server only tells it with an event, so this changes a window that exists for nothing
-// else.
+// Returns the X server's time. The server only tells it with an event, here about a window made for that.
 static Time serverTime(Display* display) {
     const Window clock =
         XCreateWindow(display, DefaultRootWindow(display), -1, -1, 1, 1, 0, 0, InputOnly, nullptr, 0, nullptr);

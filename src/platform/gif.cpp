@@ -1,5 +1,4 @@
-// Decodes GIF with giflib, frame by frame. Each frame is kept as a whole picture, and a small file can ask for hundreds
-// of large ones, so there are limits.
+// Decodes GIF with giflib. Each frame is kept as a whole picture, and a small file can have hundreds: hence the limits.
 #include "platform/decoding.h"
 
 #include <gif_lib.h>

@@ -46,8 +46,7 @@ Face& faceOf(GlyphStore& store, PangoFont* font) {
     return it->second;
 }
 
-// Fills the glyph's outline. To let freetype make the pixels would need a lock that cairo doesn't share, because all
-// threads use the same font files.
+// Fills the outline with cairo. All threads share the font files, and cairo has the lock that freetype would need.
 Glyph rasterise(cairo_scaled_font_t* font, uint32_t number, int phase) {
     Glyph g;
     auto trace = [&](cairo_surface_t* on) {

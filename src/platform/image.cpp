@@ -29,8 +29,7 @@ namespace Gdiplus {
 
 namespace {
 
-// Surfaces contain premultiplied 0xAARRGGBB words. Pixels are converted row by row, which is quick enough for the
-// frames of a shared screen.
+// Surfaces have premultiplied 0xAARRGGBB words. By whole rows, to be quick enough for frames of a shared screen.
 
 uint32_t premultiplied(uint32_t p) {
     uint32_t a = p >> 24;

@@ -65,8 +65,7 @@ static bool isRepeat(const SDL_KeyboardEvent& e) {
 
 int qv_keyOf(const SDL_Keysym& key) { return withoutSide(qv_virtualKey(key.sym, key.scancode)); }
 
-// Returns the virtual key that a shortcut means. Signs may need Shift: on Russian keyboards "," is Shift and the key of
-// ".".
+// Returns the key that a shortcut means. Signs may need Shift: on Russian keyboards "," is Shift and the key of ".".
 static int shortcutOf(int vk, const SDL_Keysym& key) {
     if (vk < VK_OEM_1 || !(key.mod & (KMOD_CTRL | KMOD_GUI))) return vk;
     const int typed = qv_virtualKey(SDL_Keycode(qv_symbolOf(key)), SDL_SCANCODE_UNKNOWN);

@@ -6,8 +6,7 @@
 
 #include "platform/internal.h"
 
-// How long a key waits for a method that hangs; only once, then keys go past the method. Some methods read a dictionary
-// at their first key.
+// How long a key waits for a method that hangs; later keys don't wait. Some read a dictionary at their first key.
 constexpr int PATIENCE = 800; // ms
 
 static GMainContext* g_thread = nullptr;
@@ -44,8 +43,7 @@ void qv_sayOfMethod(QvSaid said) {
     PostMessageW(nullptr, QV_METHOD_SAID, 0, reinterpret_cast<LPARAM>(new QvSaid(std::move(said))));
 }
 
-// Returns the thickness of the line below each character. A clause that the next key changes has a background colour,
-// or two lines.
+// Returns the lines' thickness. A clause that the next key changes has a background colour, or two lines.
 static std::string linesBelow(IBusText* text) {
     std::string lines(ibus_text_get_length(text), 0);
     IBusAttrList* all = ibus_text_get_attributes(text);
@@ -139,8 +137,7 @@ static void askOverX(const QvMethodKey& key) {
     const bool late = isLate(PATIENCE);
     qv_sayOfMethod({.what = QvSaid::answer, .kept = !late && answer.get(), .late = late});
     if (!late) return;
-    // The method may have ended, or it and the X library wait for each other. A new thread connects to it, or to its
-    // successor.
+    // The method has ended, or it and the X library wait for each other: a new thread connects to it or its successor.
     const auto leaveIt = [isLate] {
         if (isLate(0)) connectOverX();
     };

@@ -1,5 +1,4 @@
-// A client that already runs for this user. Called by a second start, which talks to it through FindWindowW and
-// SendMessageTimeoutW.
+// A client that already runs. A second start calls this, and talks to it with FindWindowW and SendMessageTimeoutW.
 #pragma once
 #include <string>
 

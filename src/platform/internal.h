@@ -1,6 +1,5 @@
 // What the layer's own files share and nobody else includes: SDL, cairo, pango, and the window layer's state.
-// The state is made on first use and never destroyed, because detached threads may still post messages while the
-// process ends.
+// The state is never destroyed, because detached threads may still post messages while the process ends.
 #pragma once
 #include <cairo.h>
 #include <pango/pangocairo.h>
@@ -58,8 +57,7 @@ int qv_spawn(const std::vector<std::string>& args, const std::vector<std::string
 // The same, but the program's output can be read from `readFd`.
 int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std::vector<std::string>& variables = {});
 // Returns all of that output, closes the pipe and waits for the program's end. Calls goOn after each part, and every 30
-// ms while nothing comes; if goOn returns false, the program is killed. Returns "" unless the program exited with
-// status 0.
+// ms while nothing comes; if it returns false, the program is killed. Returns "" unless the exit status was 0.
 std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t soFar)>& goOn);
 
 // --- startup.cpp ------------------------------------------------------------------------------------------------
@@ -149,8 +147,7 @@ constexpr UINT_PTR QV_SIGHT_TIMER = 0x516E;
 inline void qv_placeMayChange(QvWnd* main) { SetTimer(main, QV_SIGHT_TIMER, 1000, nullptr); }
 bool qv_isMapped(QvWnd* w); // neither hidden nor minimised, nor on another workspace
 QvWnd* qv_mainWindow();     // the window of the class QV_MAIN_CLASS (instance.h), or null
-// Shows a popup without giving it the keyboard. SDL would give it that if there was no window manager when the program
-// started, as may happen at a log-in.
+// Shows a popup without giving it the keyboard, as SDL would if no window manager ran at the program's start.
 void qv_showPopup(QvWnd* w);
 void qv_endSdlWindow(QvWnd* w); // also frees its colormap, which SDL would leave in the X server
 // Puts a popup on top; but while another program is in front, just above the popup's owner, so that it doesn't cover
@@ -160,9 +157,8 @@ void qv_stackPopup(QvWnd* w);
 // --- display.cpp ------------------------------------------------------------------------------------------------
 
 unsigned long qv_x11Window(QvWnd* w); // the X server's number of its top-level window, or 0
-// Sets the window's minimum size, which is never more than half of a projector's width and height: desktops move a
-// window to a smaller monitor by themselves, and a part of it would be out of sight there. Call this before the window
-// shows, because SDL also raises it.
+// Sets the minimum size, at most half of a projector's width and height: desktops move a window to a smaller monitor by
+// themselves, where a part would be out of sight. Call it before the window shows, since SDL also raises it.
 void qv_limitSize(QvWnd* w);
 RECT qv_middleOf(HMONITOR m, LONG w, LONG h); // where such a window is in the middle of the monitor; smaller if need be
 bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
@@ -176,8 +172,7 @@ void qv_bringForward(QvWnd* w); // gives it the keyboard, too; also if it is min
 void qv_noteStartup();          // reads what the desktop tells a program that it starts
 unsigned long qv_startedAt();   // the X server's time when the user started this program; 0 if unknown
 void qv_endStartup();           // tells the desktop that the program has started: until then it shows that
-// For how many milliseconds nobody has touched the keyboard or mouse, Wayland programs included. ~0: not GNOME, or not
-// known yet.
+// For how many milliseconds nobody has touched keyboard or mouse, in any program. ~0: unknown, or not GNOME.
 unsigned qv_untouchedOnGnome();
 // Announces to the desktop that we start a program, and returns environment variables for it. Without them GNOME on
 // Wayland leaves the program's window behind ours.
@@ -191,8 +186,7 @@ void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // adds a m
 void qv_dropMessages(QvWnd* w);
 bool qv_takeEvents(); // moves SDL's events into the queue; true if a window was uncovered
 void qv_dropInput();  // drops the presses, characters and wheel turns that are in the queue
-// True for such an event, and false for the release of something that was held. `held`: the mouse buttons that are
-// held, updated by a release.
+// True for such an event, false for the release of something held. `held`: mouse buttons, updated by a release.
 bool qv_beginsAnew(const SDL_Event& e, uint32_t* held);
 void qv_killTimers(QvWnd* w);
 
@@ -236,8 +230,7 @@ inline Uint32 qv_stateOf(const SDL_Keysym& key) { return key.unused >> 16; }
 uint32_t qv_symbolOf(const SDL_Keysym& key); // the X11 keysym that it types
 constexpr Uint32 QV_NO_KEY = ~0u;            // windowID of a typed text that belongs to no key event
 int qv_filterEvent(void*, SDL_Event* e);     // called by SDL for each event
-// Sends an event of ours through SDL's queue. SDL 2 as a layer over SDL 3 would change the event, so only a note goes
-// there. UI thread only.
+// Sends an event of ours through SDL's queue, unchanged also where SDL 2 is a layer over SDL 3. UI thread only.
 void qv_pushEvent(const SDL_Event& e);
 void qv_keyboardMoved(bool here);
 // Lets a drag leave the window. SDL lets go of the mouse when the window gets the keyboard, which a press in a window
@@ -268,8 +261,7 @@ void qv_ipcStop(QvWnd* w);      // call when a window ends; does nothing for oth
 bool qv_ipcSend(const std::string& text);
 void qv_ipcHear(QvWnd* main, std::string text); // handles what a second start has sent; UI thread
 
-// Returns the calling thread's own T, which is destroyed with the thread. Only that of the UI thread is not, because
-// globals may still need it at exit.
+// The calling thread's own T, destroyed with it. The UI thread's never is, since globals may need it at exit.
 template <typename T>
 T& qv_perThread() {
     struct Holder {
@@ -325,8 +317,7 @@ bool qv_drawShape(cairo_t* cr, const Gdiplus::GraphicsPath& path, const Gdiplus:
 
 // --- scaling.cpp ------------------------------------------------------------------------------------------------
 
-// Returns a part of a picture in another size, which the caller releases, and keeps it for the next frame. Null: draw
-// the picture directly.
+// A part of a picture in another size, kept for the next frame; the caller releases it. Null: draw it directly.
 cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW,
                                   int toH);
 

@@ -65,8 +65,7 @@ void writeTo(Output& o, std::string* bytes) {
     };
 }
 
-// Plans the size of a frame. One that is shown small is decoded at a half, a quarter or an eighth, which skips most of
-// the work.
+// A frame that is shown small is decoded at a half, a quarter or an eighth, which skips most of the work.
 bool planFrame(jpeg_decompress_struct& info, SIZE& size) {
     if (std::max(info.image_width, info.image_height) > kMaxFrameSide || jpeg_has_multiple_scans(&info)) return false;
     size = fitInto({int(info.image_width), int(info.image_height)}, size);

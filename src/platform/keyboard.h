@@ -1,5 +1,4 @@
-// Whether another program has the keyboard, how long the user has touched nothing, and whether notices may disturb the
-// user. UI thread only.
+// Whether another program has the keyboard, when the user was last active, and whether notices may show. UI thread.
 #pragma once
 
 namespace qv {

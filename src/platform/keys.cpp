@@ -137,8 +137,7 @@ bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inpu
 
 DWORD qv_late() { return qv_byUser() ? GetTickCount() - qvs().inputAt : 0; }
 
-// Input in the last 30 seconds is known here. For longer times the system is asked, because the user may work in
-// another program.
+// Asks the system only if we had no input for 30 seconds: the user may be working in another program.
 BOOL GetLastInputInfo(LASTINPUTINFO* out) {
     constexpr DWORD LATELY = 30000, NEVER = ~0u;
     const DWORD now = GetTickCount(), last = qvs().lastInput, here = last ? now - last : NEVER;

@@ -86,8 +86,7 @@ void qv_dropInput() {
         if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && qv_beginsAnew(*e, &held)) next = MSG{};
 }
 
-// Returns the first entry of the queue that can be taken now. While the input method looks at a key, all later input
-// waits.
+// The first entry that can be taken now: while the input method looks at a key, all later input waits.
 static auto firstToTake() {
     auto& queue = qvs().queue;
     if (!qv_methodDecides()) return queue.begin();

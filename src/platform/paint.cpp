@@ -20,8 +20,7 @@ struct Sheet {
     void* block = mmap(nullptr, size + PAGE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
 };
 
-// Released memory is kept for the next pictures, the newest first: a shared screen needs thirty a second. Any thread
-// takes and returns it under the lock.
+// Released memory is kept for the next pictures, the newest first: a shared screen needs thirty a second. Any thread.
 std::mutex g_sparesMx;
 auto& g_spares = *new std::deque<std::unique_ptr<Sheet>>; // never destroyed: threads may still return memory at exit
 
@@ -212,14 +211,12 @@ BOOL UpdateWindow(HWND w) {
 
 // --- Presenting -------------------------------------------------------------------------------------------------
 
-// True if the screen's pixels are like those of a frame. A translucent window would need the fourth byte, which is
-// undefined in a frame.
+// True if the screen has a frame's format. A translucent window would use the fourth byte, which may be anything.
 static bool sameLayout(const SDL_PixelFormat* f) {
     return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF && !f->Amask;
 }
 
-// If the screen belongs to another computer, each pixel goes over the network: so the rows above and below the changed
-// ones are not sent.
+// The screen may be at another computer: rows above and below the changed ones are not sent.
 static void present(QvWnd* top, RECT part) {
     cairo_surface_t* frame = top->surface;
     if (!top->sdlWindow || !top->visible || !frame) return;
@@ -285,8 +282,7 @@ static void showChildren(QvWnd* top) {
     s.needPresent.erase(top);
 }
 
-// True if the user has typed and the field's text has not scrolled. If it has scrolled, the window's next frame may
-// make the field taller.
+// True if the user has typed and the field has not scrolled. If it has, the window's next frame may make it taller.
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
     if (top->uncovered || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;

@@ -49,9 +49,8 @@ Picture decodeWithinBudget(const std::string& bytes, ShownAt shown, Effort effor
 std::string encodePng(const Gdiplus::Image& picture);
 std::string encodeJpeg(const Gdiplus::Image& picture, int quality); // on white. Both return "" if they fail
 
-// A camera stores the picture as its sensor saw it, and as a number how the camera was held: 1 upright, 3 upside down,
-// 6 and 8 on its side, the others for mirrored pictures; from 5 on width and height change places. Decoded pictures are
-// upright.
+// A camera stores what its sensor saw, and as a number how it was held: 1 upright, 3 upside down, 6 and 8 on its side,
+// the others for mirrored pictures; from 5 on width and height change places. Decoded pictures are upright.
 constexpr int UPRIGHT = 1, SIDEWAYS = 5;
 int heldAs(const std::string& jpeg);
 std::string asStored(const Gdiplus::Bitmap& upright, int held, int quality); // a JPEG like the camera's

@@ -29,9 +29,9 @@ extern "C" const char* __tsan_default_suppressions() {
 }
 #endif
 
-// SDL shares a window's picture with the X server through memory that every account on this computer could read. This
-// function replaces the C library's shmget, and makes the memory private. If the X server can't use it, the picture
-// goes over the connection.
+// SDL shares a window's picture with the X server, and would with every account on this computer. This function
+// replaces the C library's, and makes the memory private. A server that can't use it gets the picture over the
+// connection.
 extern "C" int shmget(key_t key, size_t size, int flags) noexcept {
     return int(syscall(SYS_shmget, key, size, flags & ~0177));
 }
@@ -43,8 +43,7 @@ QvState& qvs() {
 
 float qv_screenScale() { return qvs().ui; }
 
-// Only X11: popups need places on the screen, which native Wayland refuses; and without any screen, SDL would draw on
-// an invisible one.
+// X11 only: native Wayland lets no popup choose its place, and without a screen SDL would draw on an invisible one.
 static void startVideo() {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
     if (SDL_Init(SDL_INIT_TIMER | SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0) SDL_Init(SDL_INIT_TIMER | SDL_INIT_EVENTS);
@@ -63,8 +62,7 @@ struct Meanwhile {
 };
 
 // We talk to input methods ourselves (inputmethod.h): SDL would also ask them, and lose half of what they say. We also
-// put accents on their letters (xevents.cpp): the X library drops an accent that doesn't go with the next letter, and
-// that letter.
+// put accents on letters (xevents.cpp): the X library drops an accent that doesn't fit the next letter, and the letter.
 static void startVideoWithoutMethods() {
     Meanwhile module("SDL_IM_MODULE", "none"), modifiers("XMODIFIERS", "@im=none"),
         address("IBUS_ADDRESS", "/dev/null"), accents("XCOMPOSEFILE", "/dev/null");
@@ -147,8 +145,7 @@ static void qv_platformInit() {
     s.keyboardEvent = s.wakeEvent + 2;
 
     s.ui = interfaceScale();
-    // The X server's errors come late and are harmless, as for a popup that has just closed; by default they end the
-    // program.
+    // The X server's errors come late and are harmless, as for a closed popup; by default they end the program.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     // The X server has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
     XSetIOErrorHandler([](Display*) -> int {
@@ -167,8 +164,7 @@ void qv_prepare() {
     // Characters only: numbers in files keep their decimal point whatever the user's language is.
     setlocale(LC_CTYPE, "C.UTF-8");
     signal(SIGPIPE, SIG_IGN);
-    // Programs that we start must not inherit the locks and pipes that we have: the one that keeps our clipboard runs
-    // on after us, and would hold them.
+    // Programs that we start must not inherit our locks and pipes: the one that keeps our clipboard runs on after us.
     close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
     g_uiThread = std::this_thread::get_id();
     qv::program(); // reads the path before an upgrade changes it

@@ -1,5 +1,4 @@
-// Measures and draws text. Most texts of a frame were in the frame before: each thread keeps their sizes, and laid-out
-// texts with their pixels.
+// Measures and draws text. Most texts were in the frame before: each thread keeps their sizes, layouts and pixels.
 #include "platform/internal.h"
 #include "platform/kept.h"
 
@@ -237,8 +236,7 @@ struct CharEdge { // x: where the character begins. A negative width: it goes to
     int x = 0, width = 0;
 };
 
-// For each byte of the layout's text. In one pass, because asking pango for each character of a long message takes a
-// fifth of a second.
+// By byte of the layout's text. Asking pango for each character of a long message would take a fifth of a second.
 std::vector<CharEdge> charEdges(PangoLayout* l) {
     const char* text = pango_layout_get_text(l);
     std::vector<CharEdge> edges(strlen(text) + 1);
@@ -263,8 +261,7 @@ std::vector<CharEdge> charEdges(PangoLayout* l) {
             x += runWidth;
         }
     }
-    // A letter and its marks are one unit, and each part of it gets the place where the unit begins. So does each byte
-    // of a character.
+    // Each part of a letter with marks begins where the whole does, and so does each byte of a character.
     int count;
     const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(l, &count);
     CharEdge last;

@@ -67,8 +67,7 @@ static void applyIcon(QvWnd* w) {
 static bool makeSdlWindow(QvWnd* w, const RECT& r) {
     Uint32 flags = SDL_WINDOW_HIDDEN;
     const bool popup = w->style & WS_POPUP;
-    // Makes the window a popup menu, but without SDL's flag for that: over SDL 3, such a window would take the keys
-    // from its owner.
+    // A popup menu, but without SDL's flag for one: over SDL 3, such a window takes the keys from its owner.
     SDL_SetHint(SDL_HINT_X11_FORCE_OVERRIDE_REDIRECT, popup ? "1" : "0");
     SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, popup ? "_NET_WM_WINDOW_TYPE_POPUP_MENU" : "");
     if (popup) {

@@ -120,8 +120,7 @@ UINT MapVirtualKeyW(UINT code, UINT type);
 int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity);
 BOOL GetLastInputInfo(LASTINPUTINFO* out);
 BOOL TrackMouseEvent(TRACKMOUSEEVENT* t);
-// Always returns FALSE, because there are no global hotkeys. But if the keys are pressed in one of our windows,
-// WM_HOTKEY is sent.
+// Returns FALSE, as there are no global hotkeys. But pressed in one of our windows, the keys send WM_HOTKEY.
 BOOL RegisterHotKey(HWND w, int id, UINT modifiers, UINT vk);
 BOOL UnregisterHotKey(HWND w, int id);
 HCURSOR LoadCursorW(HINSTANCE, const wchar_t* name);
