@@ -20,7 +20,7 @@ struct Desk {
         pthread_setname_np(pthread_self(), "disk");
         for (std::unique_lock lock(m);;) {
             news.wait(lock, [this] { return !work.empty(); });
-            std::packaged_task<bool()>& first = work.front(); // more at the end does not move it
+            std::packaged_task<bool()>& first = work.front(); // adding more at the end does not move it
             lock.unlock();
             first();
             lock.lock();
@@ -30,7 +30,7 @@ struct Desk {
     }
 };
 
-// They outlive the exit, as their threads do.
+// Never destroyed, because their threads may outlive main().
 Desk& desk() {
     static Desk& ours = *new Desk;
     return ours;
@@ -80,7 +80,7 @@ void endDiskWork() {
 }
 
 bool finishDiskWork() {
-    constexpr std::chrono::seconds PATIENCE(5); // a slow disk needs them; what was written before is whole in any case
+    constexpr std::chrono::seconds PATIENCE(5); // for a slow disk; files are never half-written
     const auto deadline = std::chrono::steady_clock::now() + PATIENCE;
     bool finished = true;
     for (Desk* each : {&desk(), &usersDesk()}) {

@@ -1,20 +1,19 @@
-// Files that are written while the window goes on: a home folder may lie at the other end of a slow network.
-// Called by whoever writes a file, from any thread.
-// One thread does all of ours, in the order in which it was handed over: what was deleted last stays deleted.
+// Reads and writes files in the background, because a home folder may be on a slow network drive.
+// Called from any thread. One thread does all work in the data folder, in the order of the calls.
 #pragma once
 #include <functional>
 #include <future>
 
-// The result may be asked for later, or never. The work must own what it reads, and may take its time.
+// `work` must own the data that it uses, and returns whether it has succeeded. Nobody has to wait for the result.
 std::future<bool> onDisk(std::function<bool()> work);
-void onDisk(std::function<bool()> work, std::function<void(bool)> then); // `then` hears the result, on the UI thread
-// Where the user has chosen to save something: a stick may take minutes, and nothing of ours waits for it.
+void onDisk(std::function<bool()> work, std::function<void(bool)> then); // `then` gets the result, on the UI thread
+// For saving where the user wants it: a USB stick may take minutes, and our own files must not wait for it.
 void onUsersDisk(std::function<bool()> work, std::function<void(bool)> then);
-// What the user has chosen may lie on a phone or another computer, which may never answer: each has a thread of its
-// own, for which nothing waits, not even the end.
+// For reading what the user has chosen: it may be on a phone or another computer that never answers. So each call has a
+// thread of its own, for which nothing waits, not even the exit.
 void onFarDisk(std::function<bool()> work, std::function<void(bool)> then);
-constexpr unsigned NOTICE_DISK = 13; // of WM_QV_NOTICE, as those in base/mainwindow.h: somebody can hear now
-void endDiskWork();
+constexpr unsigned NOTICE_DISK = 13; // a notice like those in base/mainwindow.h: some work has ended
+void endDiskWork();                  // called by the main window for NOTICE_DISK: calls `then`
 
-// Before the program ends; at once when nothing waits. False: the disk hangs, and that thread still runs.
+// Called at exit: waits until all is written. Returns false if the disk hangs; then the thread still runs.
 bool finishDiskWork();

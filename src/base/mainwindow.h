@@ -1,5 +1,5 @@
-// The main window as the lower floors and other threads know it: somebody to tell that there is news.
-// Called by everyone. repaint() is for the UI thread; any other thread only posts one of the messages below.
+// What lower floors and other threads need of the main window: its handle, and the messages that they post to it.
+// repaint() is for the UI thread; other threads only post one of the messages below.
 // A worker first puts its result into a queue of its own, then posts; the window procedure fetches it.
 #pragma once
 #include "platform/platform.h"
@@ -24,7 +24,7 @@ enum : unsigned {
     NOTICE_NO_MICROPHONE = 1,
     NOTICE_NO_SPEAKERS = 2,
     NOTICE_REPAINT = 10,
-    NOTICE_PICTURES = 11, // decoded ones can be taken
+    NOTICE_PICTURES = 11, // decoded pictures are ready, see takePictures()
     NOTICE_RECORDER_NO_MICROPHONE = 31,
     NOTICE_RECORDER_LIMIT = 32,
     NOTICE_SHARE_WORKER = 33, // lParam 1: could not be started; anything else: the exit code with which it ended

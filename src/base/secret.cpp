@@ -3,14 +3,14 @@
 #include "base/text.h"
 #include "platform/platform.h"
 
-// A home at the other end of a network fails at times, and so does the key that lies there.
+// A home folder on a network drive is unavailable at times, and so is the key in it. Then the data is not lost.
 std::optional<std::string> loadSecret(const std::wstring& name) {
     std::string blob;
     if (!readFile(appDir() + L"\\" + name, blob)) return errno == ENOENT ? std::optional("") : std::nullopt;
     if (blob.empty()) return "";
     const std::optional<std::string> data = qv::unprotect(blob);
     if (data || sealed("").empty()) return data;
-    return qv::unprotect(blob).value_or(""); // lost, unless the key has come back just now
+    return qv::unprotect(blob).value_or(""); // again, as the key may only just have come back
 }
 
 std::string sealed(const std::string& data) { return qv::protect(data); }

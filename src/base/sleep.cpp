@@ -14,7 +14,7 @@ static std::atomic<bool> stood{false};
 bool stoodStill() {
     constexpr long long LONG_MS = 120'000;
     const long long at = steadyMs();
-    if (at - g_askedAt > LONG_MS) stood = true; // before the new time: nobody may find that without this
+    if (at - g_askedAt > LONG_MS) stood = true; // before g_askedAt: another thread must not see only the new time
     g_askedAt = at;
     return stood;
 }

@@ -1,11 +1,11 @@
-// Whether the program has stood still: the computer slept, or somebody had halted it. What was begun before, such as a
-// call, must not go on behind the back of whoever comes back to it.
-// Any thread. Those that send sound or pictures ask for each piece, and the UI thread once a second at least.
+// Tells when the computer has slept, or the process was stopped. Then a call from before must end: the
+// user may not remember that the microphone is open. Called before each piece of sound or picture is sent, on any
+// thread, and at least once a second by the UI thread.
 #pragma once
 #include <atomic>
 
-bool stoodStill(); // for more than two minutes; true for everybody until the UI thread has seen to it
-void goOn();       // it has
+bool stoodStill(); // for more than two minutes; stays true until goOn()
+void goOn();       // called by the UI thread when it has ended calls and recordings
 
-long long steadyMs();                    // since the computer started; goes on in a sleep, and nobody sets it
-extern std::atomic<long long> g_askedAt; // when somebody asked last
+long long steadyMs();                    // since the computer started, including sleep; nobody can set this clock
+extern std::atomic<long long> g_askedAt; // steadyMs() of the last stoodStill()

@@ -36,7 +36,7 @@ std::string tidyName(const std::string& utf8) {
 }
 
 std::wstring isolated(const std::wstring& name) {
-    constexpr wchar_t TO_THE_RIGHT = 0x200E, ALONE = 0x2068, END = 0x2069; // else a sentence turns with its first name
+    constexpr wchar_t TO_THE_RIGHT = 0x200E, ALONE = 0x2068, END = 0x2069; // the first one is for the sentence
     return qv::readsPlainly(name) ? name : std::wstring{TO_THE_RIGHT, ALONE} + name + END;
 }
 

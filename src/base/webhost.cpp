@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 
-// RFC 3492: the plain letters, then for each other one, in the order of their codes, how far it is to it from the last.
+// RFC 3492: the ASCII letters, then for each other letter, in the order of their codes, its distance from the last one.
 static std::string punycode(const std::wstring& label) {
     constexpr unsigned BASE = 36, LOWEST = 1, HIGHEST = 26, SKEW = 38, DAMP = 700;
     std::string out;
@@ -41,7 +41,7 @@ static std::string punycode(const std::wstring& label) {
 }
 
 std::wstring webHost(const std::wstring& address) {
-    // Read as browsers do: a backslash is a slash, there may be more than two of them, and other full stops are dots.
+    // Like browsers: a backslash is a slash, there may be more than two of them, and other full stops are dots.
     const wchar_t* const SLASHES = L"/\\";
     size_t begin = address.find(L':');
     if (begin != std::wstring::npos) begin = address.find_first_not_of(SLASHES, begin + 1);

@@ -1,7 +1,7 @@
-// Where a web address leads. Whoever shows an address before it is opened shows this first. Any thread.
+// Tells to which host a web address leads, for the question before a link is opened. Any thread.
 #pragma once
 #include <string>
 
-// The host alone, as the network knows it: without what may stand before and behind it, and "xn--..." for each part
-// with letters that may look like others. Empty for an address without one.
+// Returns only the host: without user name, port and path, and with "xn--..." for each part that has other letters than
+// ASCII, because these may look like others. Empty if the address has no host.
 std::wstring webHost(const std::wstring& address);

@@ -1,7 +1,7 @@
-// What a control does when it is clicked, and which control that is. Painters make a new one in every frame, from a
-// lambda; the window compares it with the one that was pressed. UI thread only.
-// Where the control lies is told when the action runs, to a lambda that takes a `const RECT&`: one that captured its
-// place would be another one as soon as its list moves by a pixel.
+// What a control does when it is clicked, and which control it is. Painters make an action from a lambda in every
+// frame; the window compares it with the one that was pressed, to see whether it is still the same control. UI thread
+// only. A lambda that needs the control's place takes a `const RECT&`, and gets it when the action runs. It must not
+// capture the place: it would count as another control as soon as its list has moved by a pixel.
 #pragma once
 #include <cstring>
 #include <functional>
@@ -11,8 +11,8 @@
 
 #include "platform/types.h"
 
-// Two are alike when the same line of code made them for the same things: the ids that a lambda captures count. What
-// captures anything else (a text, another function) can't be compared, and takes the name of its thing: see `about`.
+// Two actions are equal if the same line of code has made them, and the lambda has captured the same ids. A lambda that
+// captures anything else (a text, another function) can't be compared, and doesn't compile: use `about` for it.
 class Action {
     template <class F>
     static constexpr bool comparable = (std::is_invocable_v<F&> ||
@@ -38,12 +38,12 @@ public:
     }
 
     explicit operator bool() const { return bool(run); }
-    // No call operator: a std::function would take an empty one for something that it can call.
+    // No call operator: a std::function made from an empty action would not be empty.
 
     std::function<void(const RECT&)> run;
-    const void* line = nullptr; // one for each line of code that makes actions
-    size_t thing = 0;           // what it is for
-    unsigned owner = 0;         // the dialog in which it stands: they share their functions
+    const void* line = nullptr; // address that identifies the lambda, and so the line of code
+    size_t thing = 0;           // hash of what the lambda has captured, or of what `about` has named
+    unsigned owner = 0;         // id of the dialog that contains it, because dialogs share code
 
 private:
     template <class F>
@@ -57,14 +57,14 @@ private:
     friend Action about(const Thing& thing, F call);
 };
 
-// For what a text or a number tells from its neighbours of the same kind: a row's index, a file's id.
+// An action for `thing`, which tells the control from others that the same line makes: a row's index, a file's id.
 template <class Thing, class F>
 Action about(const Thing& thing, F call) {
     Action result;
     result.line = &Action::mark<F>;
     if constexpr (std::is_convertible_v<const Thing&, std::string_view>)
         result.thing = std::hash<std::string_view>()(thing);
-    else if constexpr (requires { thing.data(); }) // another text, or a path
+    else if constexpr (requires { thing.data(); }) // another kind of text, or a path
         result.thing = std::hash<std::string_view>()(
             {reinterpret_cast<const char*>(thing.data()), thing.size() * sizeof *thing.data()});
     else result.thing = std::hash<Thing>()(thing);

@@ -30,7 +30,7 @@ namespace {
 
 std::atomic<int> g_perSecond{60};
 
-// Frames that were asked for since the last one that asked for more: a window that nobody sees paints none.
+// Frames requested since a window last asked for more. After IN_VAIN the thread pauses: the windows are not visible.
 std::atomic<int> g_unanswered{0};
 constexpr int IN_VAIN = 30;
 
@@ -79,7 +79,7 @@ private:
     std::atomic<bool> stopping{false};
 };
 
-// Made by the first request for frames, after all globals: so it is also gone before them.
+// Created by the first request for frames, after all globals, and therefore destroyed before them.
 FramePump& pump() {
     static FramePump pump;
     return pump;

@@ -8,7 +8,7 @@
 static std::wstring asked;
 
 void openInBrowser(const std::wstring& address) {
-    constexpr int OPENED = 33; // and more: the desktop has taken it
+    constexpr int OPENED = 33; // ShellExecuteW returns at least this on success
     asked = address;
     const auto open = [&] { return ShellExecuteW(g_hwnd, L"open", address.c_str(), nullptr, nullptr, SW_SHOWNORMAL); };
     if (!isWebAddress(U(address)) || open() < OPENED) sayNothingOpened();

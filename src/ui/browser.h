@@ -1,6 +1,6 @@
-// Web addresses in the user's browser. Called by whoever has one to follow. The UI thread.
+// Opens web addresses in the user's browser. Called from links. UI thread only.
 #pragma once
 #include <string>
 
-void openInBrowser(const std::wstring& address); // only what isWebAddress allows; says when nothing opens
-void sayNothingOpened();                         // the main window has heard so later
+void openInBrowser(const std::wstring& address); // only if isWebAddress allows it; shows a notice if it fails
+void sayNothingOpened(); // shows that notice; called by the main window if a failure is reported later

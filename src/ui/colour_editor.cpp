@@ -30,7 +30,7 @@ static void preview(int x, int y, bool set, COLORREF colour) {
     tip(box, L"Copy");
 }
 
-// A slider whose track shows what each place on it would give.
+// A slider whose track shows the colour of each value.
 static void colourSlider(const RECT& r, float value, const std::vector<COLORREF>& stops, COLORREF centre,
                          std::function<void(float)> onChange) {
     slider(r, value, std::move(onChange));
@@ -77,7 +77,7 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
     std::vector<COLORREF> rainbow;
     for (int i = 0; i <= 6; i++) rainbow.push_back(hslToRgb(i / 6.0f, 1, 0.5f));
     row(y, L"Hue", h, rainbow, [s = s, l = l](float v) {
-        return hslToRgb(std::min(v, 0.999f), std::max(s, 0.05f), l); // a grey has no hue to change
+        return hslToRgb(std::min(v, 0.999f), std::max(s, 0.05f), l); // without saturation the hue would change nothing
     });
     row(y + px(32), L"Saturation", s, {hslToRgb(0, 0, l), hslToRgb(h, 1, l)},
         [h = h, l = l](float v) { return hslToRgb(h, v, l); });

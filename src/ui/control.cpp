@@ -20,7 +20,7 @@ static POINT cornerOf(HWND control, size_t place, bool rich) {
     return {GET_X_LPARAM(at), GET_Y_LPARAM(at)};
 }
 
-// Asking where a character stands lays its line out, so the lines that do not show are left alone.
+// Returns the range of visible characters. Asking for the positions of others would make the control lay them out.
 static std::pair<size_t, size_t> shownPart(HWND control, int lines) {
     LRESULT first = SendMessageW(control, EM_GETFIRSTVISIBLELINE, 0, 0);
     LRESULT end = SendMessageW(control, EM_LINEINDEX, first + lines, 0);
@@ -51,11 +51,11 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
             auto [x, y] = cornerOf(control, i, rich);
             SIZE extent{};
             GetTextExtentPoint32W(dc, text.c_str() + i, (int)n, &extent);
-            if (signs[i].level % 2) x -= extent.cx; // it begins at its right edge
+            if (signs[i].level % 2) x -= extent.cx; // written from right to left: x is its right edge
             if (x + extent.cx <= 0 || x >= client.right || y + height <= 0 || y >= client.bottom) continue;
             bool selected = showsSelection && i >= selStart && i < selEnd;
             Gdiplus::SolidBrush cell(argb(255, selected ? SELECTED_TEXT : backAt(int(i))));
-            graphics.FillRectangle(&cell, x + caret, y, extent.cx - caret, height); // the caret may stand before it
+            graphics.FillRectangle(&cell, x + caret, y, extent.cx - caret, height); // the caret may be in front of it
             if (Gdiplus::Bitmap* picture = emojiBitmap(text.substr(i, n), size))
                 graphics.DrawImage(picture, x + (extent.cx - size) / 2, y + (height - size) / 2);
         }
@@ -68,7 +68,7 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
 
 static HWND fieldFor(HWND popup, const std::wstring& text) {
     static HWND field = nullptr, served = nullptr;
-    constexpr intptr_t ID = FIELD_ID - 1; // a handle of one that has ended may stand for another window now
+    constexpr intptr_t ID = FIELD_ID - 1; // another window may have got the handle of a field that was destroyed
     const bool lives = IsWindow(field) && GetParent(field) == g_hwnd && GetWindowLongPtrW(field, GWLP_ID) == ID;
     if (!lives) field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD, 0, 0, 0, 0, g_hwnd, HMENU(ID), {}, {});
     if (std::exchange(served, popup) == popup && controlText(field) == text) return field;
@@ -106,7 +106,7 @@ std::vector<MenuItem> editRows(HWND field, bool secret) {
     if (SendMessageW(field, EM_CANUNDO, 0, 0)) rows.push_back(MI(L"Undo", Ic::Reply, tell(EM_UNDO)));
     if (some) rows.push_back(MI(L"Cut", Ic::Pencil, tell(WM_CUT)));
     if (some) rows.push_back(MI(L"Copy", Ic::Copy, tell(WM_COPY)));
-    if (composer || IsClipboardFormatAvailable(CF_UNICODETEXT)) // that one takes a picture, too
+    if (composer || IsClipboardFormatAvailable(CF_UNICODETEXT)) // the composer also takes a picture
         rows.push_back(MI(L"Paste", Ic::Paperclip, tell(WM_PASTE)));
     if (some && composer)
         rows.push_back(MI(L"Delete", Ic::Trash2, [field] { SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(L"")); }));

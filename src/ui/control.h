@@ -1,6 +1,5 @@
-// What all edit controls of the client share, be they fields or not: reading the text, and emoji as pictures.
-// Called by their owners. UI thread only.
-// Places count the characters of the text as the control holds it.
+// What all edit controls of the client share, also those that are no fields (fields.h): text, emoji and context menu.
+// Called by their owners. UI thread only. A `place` is the index of a character in the control's text.
 #pragma once
 #include <functional>
 #include <string>
@@ -10,11 +9,12 @@
 
 std::wstring controlText(HWND control);
 
-// After its WM_PAINT: the control draws emoji as letters, and ours go over them. `backAt` tells what lies behind one.
+// Called after the control's WM_PAINT, which draws emoji as letters: draws pictures over them. `backAt` returns the
+// background colour at a place. `rich`: it is a rich edit control.
 void paintControlEmoji(HWND control, const std::function<COLORREF(int place)>& backAt, bool rich = false);
 
-std::vector<MenuItem> editRows(HWND field, bool secret); // what the menu of any text field offers
+std::vector<MenuItem> editRows(HWND field, bool secret); // the context menu of a text field; `secret`: a password
 
-// A text box that a popup only draws. A field that nobody sees does there what keys and letters do in any other.
-bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit); // true when it changed the text
-void drawInBox(HWND popup, const std::wstring& text, RECT r, bool writes = true); // in FONT_SMALL
+// A text box in a popup, which has no control because popups never get the focus. An invisible one handles its input.
+bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit); // true if the text has changed
+void drawInBox(HWND popup, const std::wstring& text, RECT r, bool writes = true); // `writes`: with caret and selection

@@ -36,7 +36,7 @@ void openCropper(const std::string& file, int mode, const std::wstring& title,
     }
     g_crop.open = true;
     cropClamp();
-    SetFocus(g_hwnd); // no text field keeps the keys
+    SetFocus(g_hwnd); // else a text field would keep getting the keys
     repaint();
 }
 
@@ -72,7 +72,7 @@ static void pan(int x, int y, int boxWidth) {
         g_crop.dragCentreX = g_crop.centreX;
         g_crop.dragCentreY = g_crop.centreY;
     }
-    float pixels = visiblePart().Width / boxWidth; // of the picture, for each of the screen
+    float pixels = visiblePart().Width / boxWidth; // of the picture, for each pixel of the screen
     g_crop.centreX = g_crop.dragCentreX - (x - g_crop.dragX) * pixels / g_crop.image->GetWidth();
     g_crop.centreY = g_crop.dragCentreY - (y - g_crop.dragY) * pixels / g_crop.image->GetHeight();
     cropClamp();
@@ -156,7 +156,7 @@ static void cropBox(const RECT& r) {
     if (!banner) {
         mask.AddRectangle({box.X - 1, box.Y - 1, box.Width + 2, box.Height + 2});
         mask.StartFigure();
-        shapePath(mask, frame, radius); // filled alternately: all but the shape is darkened
+        shapePath(mask, frame, radius); // a path is filled alternately, so everything except the shape gets dark
         SolidBrush dark(argb(150, BLACK));
         g_g->FillPath(&dark, &mask);
     }
@@ -220,7 +220,7 @@ void paintCropDialog() {
 
     bool banner = g_crop.mode == CROP_BANNER;
     int w = std::min(g_W - px(32), px(banner ? 640 : 520)), inner = w - px(48);
-    // The buttons must fit: a low window has smaller pictures, and a lower one no previews.
+    // In a low window the pictures are smaller, and in a very low one there are no previews, so that the buttons fit.
     int rest = px(20) + px(96) + px(56) + px(72), room = g_H - px(32) - rest, previews = px(30) + px(banner ? 132 : 96);
     if (room - previews < px(120)) previews = 0;
     int boxH = std::min({room - previews, int(inner / g_crop.aspect), px(300)}), boxW = int(boxH * g_crop.aspect);

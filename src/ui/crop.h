@@ -1,5 +1,5 @@
-// Choosing the part of a picture file that shows.
-// Profile, server and plugin pages call openCropper. UI thread only.
+// The dialog in which the user chooses the visible part of a picture.
+// Called by profile, server and plugin pages. UI thread only.
 // The dialog is painted over everything else; g_crop = {} closes it.
 #pragma once
 #include <functional>
@@ -23,15 +23,15 @@ struct CropState {
     float aspect = 1;
     std::wstring title;
     std::wstring hint;
-    std::function<void(const std::string&)> done; // receives the encoded picture
+    std::function<void(const std::string&)> done; // gets the encoded picture
     unsigned opened = 0;
 
-    std::unique_ptr<Gdiplus::Bitmap> view; // the visible part as large as the crop box; all previews come from it
+    std::unique_ptr<Gdiplus::Bitmap> view; // the visible part in the size of the crop box, also drawn as previews
     Gdiplus::RectF viewPart;
 };
 extern CropState g_crop;
 
 void openCropper(const std::string& file, int mode, const std::wstring& title,
                  std::function<void(const std::string&)> done);
-void cropClamp(); // keeps zoom and centre inside their bounds
+void cropClamp(); // limits zoom and centre
 void paintCropDialog();

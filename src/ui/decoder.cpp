@@ -15,14 +15,14 @@ struct Job {
 };
 
 struct Bench {
-    const char* name; // of its thread, which ends when nothing is left to do
-    double seconds;   // of a core, for one picture
+    const char* name; // of its thread, which ends when no picture is waiting
+    double seconds;   // of CPU time for one picture
     std::deque<Job> waiting{};
     bool working = false; // the thread will look at `waiting` again
     std::jthread thread{};
 };
 
-// A picture that takes long holds up no other: the first bench gives it up, and the second begins it anew.
+// A picture that takes long must not delay the others: `quick` gives it up, and `patient` starts again with it.
 struct Workshop {
     ~Workshop() { stopPictures(); }
     std::mutex mx; // guards what waits and what is ready
@@ -30,7 +30,7 @@ struct Workshop {
     std::deque<Job> ready;
 } g_workshop;
 
-bool decode(Job& job, qv::Effort effort) { // false: it needs more time
+bool decode(Job& job, qv::Effort effort) { // returns false if it needs more time
     Decoded& p = job.picture;
     qv::Picture picture = qv::decodeWithinBudget(p.bytes, job.shown, std::move(effort));
     p.whole = std::move(picture.bitmap);
@@ -72,7 +72,7 @@ void put(Bench& bench, Job job) {
     bench.waiting.push_back(std::move(job));
     if (bench.working) return;
     bench.working = true;
-    if (bench.thread.joinable()) bench.thread.join(); // it has nothing left but to return
+    if (bench.thread.joinable()) bench.thread.join(); // it is about to end
     bench.thread = std::jthread(work, std::ref(bench));
 }
 
@@ -106,7 +106,7 @@ void takePictures() {
 }
 
 void stopPictures() {
-    stop(g_workshop.quick); // first: it hands over to the other
+    stop(g_workshop.quick); // first, because it passes pictures on to the other
     stop(g_workshop.patient);
     g_workshop.ready.clear();
 }

@@ -1,6 +1,6 @@
-// Decoding pictures beside the interface's thread: a photograph takes longer than ten frames.
-// Called by whoever receives a picture from the service, the main window, and the shutdown.
-// UI thread. The work is done on two others: ordinary pictures never wait for those that take long.
+// Decodes pictures in the background, because a photograph takes longer than ten frames.
+// Called on the UI thread when a picture has been loaded, by the main window, and at exit. The work is done on two
+// other threads, so that ordinary pictures never wait for large ones.
 #pragma once
 #include <functional>
 #include <memory>
@@ -9,17 +9,17 @@
 #include "platform/pictures.h"
 
 struct Decoded {
-    std::string bytes;                      // as they were handed in
-    std::unique_ptr<Gdiplus::Bitmap> whole; // null: they are no picture. A huge one is not whole: see qv::ShownAt
-    std::unique_ptr<Gdiplus::Bitmap> small; // null for a picture that moves, and when no side was given
-    SIZE size{};                            // in the file
+    std::string bytes;                      // as passed to decodePicture
+    std::unique_ptr<Gdiplus::Bitmap> whole; // null: not a picture. A huge one is smaller than its file: qv::ShownAt
+    std::unique_ptr<Gdiplus::Bitmap> small; // null for an animated picture, and without a `side`
+    SIZE size{};                            // in the file, in pixels
 };
 
-constexpr int MOVING_SIDE = 600; // at scale 1: outside the image viewer no animation is shown larger
-constexpr int ICON_SIDE = 104;   // nor an avatar (largest in the full profile) or the icon of a server or plugin
+constexpr int MOVING_SIDE = 600; // at scale 1: only the image viewer shows animations larger
+constexpr int ICON_SIDE = 104;   // and nothing shows an avatar or the icon of a server or plugin larger
 
-// `then` is called once, from takePictures. `side`: what `small` measures at most, 0 for none.
+// `then` is called once, from takePictures. `side`: the longer side of `small` at most; 0: none is made.
 void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then);
 
-void takePictures(); // hands over what is ready; the main window is told with NOTICE_PICTURES
-void stopPictures(); // ends the threads without their pictures, and forgets what waits
+void takePictures(); // passes on finished pictures; called by the main window for NOTICE_PICTURES
+void stopPictures(); // ends the threads and drops all unfinished pictures

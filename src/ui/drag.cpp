@@ -25,14 +25,14 @@ static std::map<int, RECT> g_lists; // by DragState::kind
 
 void takeDrops(int kind, const RECT& list, int scroll) {
     g_lists[kind] = list;
-    // Where it was pressed near an edge, the hand may only have slipped.
+    // Only if it was carried: after a press near an edge the pointer may just have slipped.
     const bool carries = scroll >= 0 && g_drag.kind == kind && g_drag.carried && overDropList();
     if (carries) g_scrollTo[scroll] += scrollAtEdge(g_drag.curY, list.top, list.bottom);
 }
 
 float scrollAtEdge(int pointer, int low, int high) {
     const int edge = px(36);
-    const float step = px(9) * g_frameDt * 60 / 1000; // as fast on every screen
+    const float step = px(9) * g_frameDt * 60 / 1000; // the same speed at every frame rate
     return pointer < low + edge ? -step : pointer > high - edge ? step : 0;
 }
 
@@ -42,6 +42,6 @@ bool overDropList(const DragState& drag) {
     auto list = g_lists.find(drag.kind);
     if (list == g_lists.end()) return false;
     RECT r = list->second;
-    InflateRect(&r, px(40), px(40)); // a hand does not keep to a column
+    InflateRect(&r, px(40), px(40)); // the pointer may be a little beside the list
     return PtInRect(&r, {drag.curX, drag.curY});
 }

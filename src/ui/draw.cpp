@@ -7,7 +7,7 @@ Gdiplus::Graphics* g_g = nullptr;
 
 using namespace Gdiplus;
 
-// ---- opaque rectangles: the cheap way for what covers much ----
+// ---- rectangles without round corners, which are fast ----
 
 void fillRect(const RECT& r, COLORREF c) {
     SetDCBrushColor(g_dc, c);
@@ -45,7 +45,7 @@ void fillPath(const GraphicsPath& path, COLORREF c, unsigned char a) {
     g_g->FillPath(&brush, &path);
 }
 
-// A big panel is mostly flat: only its four corners need an anti-aliased path.
+// For large panels: only the four corners need an anti-aliased path.
 void fillBigR(const RECT& r, float radius, COLORREF c, unsigned char a) {
     int w = r.right - r.left, h = r.bottom - r.top;
     int rr = (int)lroundf(std::min({h / 2.0f, w / 2.0f, radius}));
@@ -110,6 +110,6 @@ void fillCircle(float cx, float cy, float radius, COLORREF c, unsigned char a) {
     g_g->FillEllipse(&brush, cx - radius, cy - radius, 2 * radius, 2 * radius);
 }
 
-// The graphics object draws through the device context, so one clip holds both.
+// The graphics object draws through the device context, so this limits shapes as well as text.
 Clip::Clip(const RECT& r) : dc(g_dc), level(SaveDC(dc)) { IntersectClipRect(dc, r.left, r.top, r.right, r.bottom); }
 Clip::~Clip() { RestoreDC(dc, level); }

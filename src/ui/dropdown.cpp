@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int SHOWN = 8; // rows; the others are scrolled to
+constexpr int SHOWN = 8; // visible rows; the others have to be scrolled to
 
 struct List {
     int count = 0;
@@ -34,7 +34,7 @@ bool contains(std::wstring text, const std::wstring& upperCase) {
 const std::vector<int>& visibleItems(List& l) {
     std::wstring typed = l.popup->search;
     if (l.typed == typed) return l.visible;
-    if (!l.typed || !typed.starts_with(*l.typed)) { // else only fewer can be left
+    if (!l.typed || !typed.starts_with(*l.typed)) { // otherwise only rows that match now can match
         l.visible.resize(size_t(l.count));
         std::iota(l.visible.begin(), l.visible.end(), 0);
     }
@@ -76,7 +76,7 @@ bool dropdownKey(List& l, unsigned vk) {
     if (!by || !count) return typeInto(o, WM_KEYDOWN, vk), true;
     at = found || by > 1 ? std::clamp(at + by, 0, count - 1) : 0;
     o->sel = items[at];
-    float top = (float)at * pitch(), view = px(238); // less than a page, so that the next row shows as well
+    float top = (float)at * pitch(), view = px(238); // less than the visible height, so that the next row shows as well
     o->scroll = std::clamp(o->scroll, top + pitch() - view, top);
     return true;
 }

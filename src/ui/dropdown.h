@@ -1,6 +1,6 @@
-// Dropdown lists under (or above) the control that owns them, with typing to filter.
-// Select boxes call openDropdown(). UI thread only.
-// A second press on the control closes the list; callers need no guard of their own.
+// Dropdown lists below or above the control that opens them; typing filters the rows.
+// Called by select boxes. UI thread only.
+// A second click on the control closes the list; callers need not care.
 #pragma once
 #include <functional>
 #include <string>
@@ -11,12 +11,12 @@
 
 struct DdItem {
     std::wstring label;
-    std::wstring right; // a tag at the right end
-    int flag = -1;      // of a country; there are none
+    std::wstring right; // shown at the right end
+    int flag = -1;      // unused
     Ic icon = Ic::None;
-    COLORREF colour = 0; // a disc; goes before the icon
+    COLORREF colour = 0; // a disc, instead of the icon
     std::function<void()> action;
 };
 
-// `anchor` in client coordinates of the main window; `selected` is the current choice, -1 for none.
+// `anchor`: the control, in client coordinates of the main window. `selected`: the current choice, or -1.
 void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search, int selected);

@@ -26,7 +26,7 @@ static bool emojiBase(unsigned cp) {
     return false;
 }
 
-// These are letters unless a modifier says otherwise.
+// These are shown as letters unless a modifier follows.
 static bool textByDefault(unsigned base) {
     return base <= 0x218F || within(base, 0x2194, 0x21AA) || within(base, 0x2934, 0x2935);
 }
@@ -72,7 +72,7 @@ bool hasEmoji(const std::wstring& s) {
 
 // ---- the pack ----
 
-// The magic, the number of entries, the table of entries (name, offset, length), then the pictures.
+// The format: magic, number of entries, table of entries (name, offset, length), pictures.
 std::map<std::string, EmojiEntry> readEmojiPack(const unsigned char* data, size_t size) {
     std::map<std::string, EmojiEntry> entries;
     if (!data || size < 8) return entries;
@@ -118,7 +118,7 @@ static std::unique_ptr<Gdiplus::Bitmap> artOf(const std::string& name) {
 static std::unique_ptr<Gdiplus::Bitmap> scaled(Gdiplus::Bitmap* art, int size, bool tinted) {
     auto picture = std::make_unique<Gdiplus::Bitmap>(size, size, Gdiplus::PixelFormat32bppPARGB);
     Gdiplus::Graphics graphics(picture.get());
-    const Gdiplus::SolidBrush ink(argb(255, C.text)); // for pictures that only lend their shape
+    const Gdiplus::SolidBrush ink(argb(255, C.text)); // for pictures of which only the shape is used
     graphics.DrawImage(art, {0, 0, float(size), float(size)}, {0, 0, float(art->GetWidth()), float(art->GetHeight())},
                        1, tinted ? &ink : nullptr);
     return picture;
@@ -129,7 +129,7 @@ Gdiplus::Bitmap* emojiBitmap(const std::wstring& sequence, int size) {
     auto cached = g_emojiCache.find(key);
     if (cached != g_emojiCache.end()) return cached->second.get();
 
-    // Signs of a single colour take that of the theme's text.
+    // Symbols of a single colour are drawn in the colour of the theme's text.
     static const std::set<std::string> signs = {"a9",   "ae",   "2122", "2714", "2716",
                                                 "2795", "2796", "2797", "3030", "27b0"};
     std::string name = emojiName(sequence);

@@ -47,7 +47,7 @@ std::string nameIn(int slot) {
 
 std::string codeIn(int slot) {
     std::string code = fstr(slot);
-    for (char& c : code) c = char(std::max<signed char>(c, ' ')); // such as the blanks of a web page
+    for (char& c : code) c = char(std::max<signed char>(c, ' ')); // web pages have special blanks
     code = trim(code);
     std::string digits = code;
     std::erase(digits, ' ');
@@ -87,7 +87,7 @@ HFONT fieldFont(int slot) {
                                                                                               : F[FONT_BODY];
 }
 
-// The part of the frame that the control fills. Its height follows the text, so that a line stands in the middle.
+// Returns the place of the control in its frame. It is as high as its lines, so that the text is vertically centred.
 static RECT controlRect(int slot, const RECT& r, int padRight) {
     const EditSlot& f = g_f[slot];
     bool composer = slot == FIELD_COMPOSER;
@@ -107,7 +107,7 @@ static bool covered(const RECT& r) {
     return g_fieldsHidden || clipped || IntersectRect(&common, &r, &g_fieldCover.panel);
 }
 
-// Stands for the control where that would lie above a dialog, and looks the same.
+// Paints the text as the control does, where the control itself would cover a dialog.
 static void paintContent(int slot, RECT r) {
     const EditSlot& f = g_f[slot];
     unsigned flags = f.multiline ? DT_WORDBREAK | DT_EDITCONTROL : TEXT_LEFT;
@@ -140,7 +140,7 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     }
     fillR(r, radius, colour);
     strokeR(r, radius, mix(C.border, C.accent, focus));
-    // The shade of a call lies in the frame, the control above it.
+    // A ringing call darkens the frame. The control lies above the frame, so its background has to be darker, too.
     if (live && g_fieldCover.alpha) colour = mix(colour, g_fieldCover.shade, g_fieldCover.alpha / 255.0f);
     if (colour != f.lastBg && f.shown) InvalidateRect(f.hwnd, nullptr, TRUE);
     f.lastBg = colour;
@@ -148,8 +148,8 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     RECT place = controlRect(slot, r, padRight);
     if (!live) {
         if (f.editRect.left > r.left && f.editRect.left < r.right)
-            place.left = f.editRect.left; // moved by an icon or button
-        f.editRect.left = 0;              // the next frame may be of another size: who moves it says so again
+            place.left = f.editRect.left; // moved by the caller, for an icon or a button
+        f.editRect.left = 0;              // set again by the caller in each frame
         paintContent(slot, place);
         return;
     }
@@ -157,7 +157,7 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     f.placed = true;
     f.onEnter = std::move(onEnter);
     g_tab.push_back(slot);
-    hit(r, [slot] { SetFocus(g_f[slot].hwnd); }); // a click on the margin counts, too
+    hit(r, [slot] { SetFocus(g_f[slot].hwnd); }); // for a click on the margin
 }
 
 void revealPassword(int slot, bool reveal) {

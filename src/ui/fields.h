@@ -1,6 +1,6 @@
-// Text fields: 128 real edit controls, addressed by slot number and placed anew in every frame.
-// Painters call field(); everyone reads and writes the texts with fstr and fset. UI thread only.
-// Under a dialog, or partly scrolled away, a field is painted instead of shown; its text stays.
+// Text fields: 128 real edit controls, each with a slot number, which are placed again in every frame.
+// Painters call field(); fstr and fset read and write the texts. UI thread only.
+// A field that is under a dialog, or partly scrolled out of view, is only painted: its control would cover the frame.
 #pragma once
 #include <functional>
 #include <initializer_list>
@@ -13,7 +13,7 @@
 constexpr int FIELD_COUNT = 128;
 constexpr int FIELD_ID = 100; // control id of slot 0, the others follow
 
-// The slots that screens share by number. Kind, limit and hint of each are set when the window is created.
+// The slots. The kind, length limit and hint of each are set when the window is created.
 enum : int {
     FIELD_LOGIN = 0,
     FIELD_LOGIN_PASSWORD = 1,
@@ -25,7 +25,7 @@ enum : int {
     FIELD_LOGIN_CODE = 7,
     FIELD_COMPOSER = 8,
     FIELD_ADD_FRIEND = 9,
-    FIELD_DIALOG = 10, // the general text of dialogs
+    FIELD_DIALOG = 10, // the text of most dialogs
     FIELD_DIALOG_PASSWORD = 11,
     FIELD_DIALOG_CODE = 12,
     FIELD_DISPLAY_NAME = 13,
@@ -57,14 +57,14 @@ enum : int {
     FIELD_PLUGIN_NAME = 39,
     FIELD_PLUGIN_TEXT = 40,
     FIELD_OPERAND = 41,      // four lines of the block inspector
-    FIELD_OPERAND_LONG = 45, // and its one box of several lines
+    FIELD_OPERAND_LONG = 45, // and its box of several lines
     FIELD_LIBRARY_SEARCH = 46,
     FIELD_PALETTE_SEARCH = 47,
     FIELD_GUIDE_SEARCH = 48,
     FIELD_TEST_TEXT = 49,
     FIELD_CODE_FIND = 50,
     FIELD_SETTING_LABEL = 51, // one for each of a plugin's 16 settings
-    FIELD_SETTING_HINT = 67,  // the same
+    FIELD_SETTING_HINT = 67,  // also 16
     FIELD_CONDITION = 83,     // two for each of six comparisons
     FIELD_CONDITION_TO = 95,  // and the upper bound of each
     FIELD_VARIABLE_NAME = 101,
@@ -84,23 +84,23 @@ struct EditSlot {
     bool multiline = false;
     bool password = false;
     bool revealed = false;
-    RECT editRect{}; // where it goes this frame
-    RECT curRect{};  // where it is
+    RECT editRect{}; // where this frame places it
+    RECT curRect{};  // where it is on the screen
     std::function<void()> onEnter;
     COLORREF lastBg = 0;
 };
 extern EditSlot g_f[FIELD_COUNT];
 
-extern std::vector<int> g_tab;  // slots placed this frame, in the order in which Tab visits them
-extern unsigned g_lettersTyped; // by hand, into any field: who types does not wait for anything
-extern int g_focusField;        // takes the focus as soon as it shows; -1 none
-extern bool g_fieldsHidden;     // a dialog covers the layer being painted
-extern RECT g_fieldClip;        // the band in which fields show while a scrolled panel paints; empty: everywhere
+extern std::vector<int> g_tab;  // slots placed in this frame, in the order of the Tab key
+extern unsigned g_lettersTyped; // counts what the user has typed or added, see writing.h
+extern int g_focusField;        // gets the focus as soon as it is shown; -1: none
+extern bool g_fieldsHidden;     // a dialog covers the layer that is being painted
+extern RECT g_fieldClip;        // the visible part of the scrolled panel that is being painted; empty: everything
 
-// While a dialog on hold is painted: what its fields held, by slot. Null: the controls tell.
+// The texts of a dialog on hold, by slot, while it is painted. Otherwise null: the texts are in the controls.
 extern const std::map<int, std::wstring>* g_heldTexts;
 
-// A panel over the shaded window, as for a call that rings: fields under it are painted, the others take the shade.
+// The panel of a ringing call over the darkened window. Fields under it are only painted, the others are darkened, too.
 struct FieldCover {
     RECT panel{};
     COLORREF shade = 0;
@@ -108,7 +108,7 @@ struct FieldCover {
 };
 extern FieldCover g_fieldCover;
 
-// `padRight`: pixels kept free for a button over the right end. Background 0 follows the focus.
+// `padRight`: pixels that stay free for a button at the right end. `bg` 0: the usual background, which shows the focus.
 void field(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0, int padRight = 0);
 void eyeButton(RECT r, std::initializer_list<int> slots); // shows and hides the passwords of these slots
 void revealPassword(int slot, bool reveal);
@@ -116,7 +116,7 @@ void revealPassword(int slot, bool reveal);
 HFONT fieldFont(int slot);
 
 std::string fstr(int slot);   // as UTF-8, lines end with LF
-std::wstring ftext(int slot); // as the control holds it, lines end with CR LF
+std::wstring ftext(int slot); // as in the control: lines end with CR LF
 void fset(int slot, const std::wstring& text);
 
 inline void clearFields(std::initializer_list<int> slots) {

@@ -1,6 +1,5 @@
-// Hears of every text field that is drawn, also of those that have scrolled out of sight and so are not in g_tab.
-// A scrolled pane sets it for as long as it paints.
-// UI thread.
+// Called for every text field that is drawn, also for those that are scrolled out of view, which are not in g_tab.
+// Set by a scrolled pane while it paints, so that Tab also reaches these. UI thread.
 #pragma once
 #include "platform/platform.h"
 

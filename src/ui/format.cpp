@@ -10,13 +10,13 @@
 
 namespace {
 
-// False for a time so far off that the calendar has no date for it.
+// Returns false if the time is so far away that the calendar has no date for it.
 bool local(long long t, tm& out) {
     time_t time = (time_t)t;
     return localtime_r(&time, &out) != nullptr;
 }
 
-// Counted by the calendar: some days have 23 hours, some 25.
+// The number of the day in the calendar. Not seconds / 86400, because some days have 23 or 25 hours.
 long long dayOf(const tm& t) {
     tm date{};
     date.tm_year = t.tm_year;
@@ -25,7 +25,7 @@ long long dayOf(const tm& t) {
     return timegm(&date) / 86400;
 }
 
-// The days from today to that one.
+// Days from today to that day.
 long long daysTo(const tm& t) {
     tm now{};
     local(serviceNow(), now);
@@ -41,7 +41,7 @@ std::wstring format(const wchar_t* pattern, ...) {
     return n > 0 ? std::wstring(text, n) : L"";
 }
 
-// The hour has at least so many digits.
+// `digits`: how many the hour has at least.
 std::wstring timeOfDay(const tm& t, int digits) { return format(L"%0*d:%02d", digits, t.tm_hour, t.tm_min); }
 
 } // namespace
@@ -93,7 +93,7 @@ std::wstring fmtWhen(long long t) {
     return fmtDate(t) + L", " + fmtHm(t);
 }
 
-// Counts started minutes as whole ones.
+// Rounds up to whole minutes.
 std::wstring fmtLeft(long long secs) {
     if (secs < 60) return L"in less than a minute";
     long long minutes = secs / 60 + (secs % 60 != 0);

@@ -1,10 +1,10 @@
-// Times, durations and sizes as the interface writes them.
-// Called by everyone, from any thread. Local time is that of the system's zone, and days are those of the calendar.
+// Times, durations and sizes as the interface shows them.
+// Called from any thread. Times are local to the system's time zone, and days are those of the calendar.
 // Message times are milliseconds since the epoch, all others seconds.
 #pragma once
 #include <string>
 
-// UI thread, once a second. Looks the system's zone up again each minute. True: it or the day has changed.
+// Called by the UI thread once a second. Returns true if the day or the system's time zone has changed.
 bool calendarTurned();
 
 std::wstring fmtTime(long long ms, bool relative); // "09:05", or with the day: "Today at 09:05"

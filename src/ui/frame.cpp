@@ -20,7 +20,7 @@ Unasked::Unasked(unsigned openedAt) : outer(unread) { unread |= isNew(openedAt);
 Unasked::~Unasked() { unread = outer; }
 
 void beginFrame() {
-    // The first frame of a window, and the first after a pause, count as one ordinary step.
+    // The first frame of a window, and the first one after a pause, count as 16 ms.
     constexpr double PAUSE = 120;
     double now = preciseMs(), gap = now - g_ctx->frameMsPrecise;
     bool running = g_ctx->frameMsPrecise > 0 && (gap < PAUSE || g_ctx->moves);

@@ -1,5 +1,5 @@
-// One frame of one window: painters draw everything anew and register the regions that take the mouse.
-// Called by every painter, through hit(); the window procedures begin and end the frame. UI thread only.
+// One frame of a window: painters draw everything again, and register the regions that react to the mouse with hit().
+// Called by every painter; the window procedures begin and end the frame. UI thread only.
 // A region's callbacks live until the next frame, so they capture ids by value, never pointers into records.
 #pragma once
 #include <functional>
@@ -16,13 +16,13 @@ struct Hit {
     Action second;                      // right button; main window only
     std::function<void(int, int)> drag; // runs at the press and on every move while the button is down
     bool text = false;                  // shows selectable text: I-beam, and a press keeps the selection
-    bool unread = false;                // it has only just come, unasked: see Unasked
+    bool unread = false;                // has just opened by itself, see Unasked
 };
 
-// What a region was when its frame was on the screen.
+// What ui/press.cpp remembers of a region.
 struct Spot {
     RECT rect{};
-    const void* line = nullptr; // these three are its action's
+    const void* line = nullptr; // these three are copied from its action
     size_t thing = 0;
     unsigned owner = 0;
 };
@@ -30,60 +30,60 @@ struct Spot {
 // The immediate-mode state of one window. Each popup has its own.
 struct UiCtx {
     std::vector<Hit> hits;
-    std::vector<RECT> zones; // what looks different under the mouse, whether or not it takes it
-    POINT mouse{-1, -1};     // (-1, -1) while outside
+    std::vector<RECT> zones; // areas that look different under the mouse, with or without a region
+    POINT mouse{-1, -1};     // (-1, -1) while it is outside
     bool mouseInside = false;
     bool mouseDown = false;
-    int hover = -2; // index in hits; -1 none, -2 not measured yet
-    Hit pressed;    // a copy: what acts at the release is what was pressed
+    int hover = -2; // index in hits; -1: none, -2: not known yet
+    Hit pressed;    // a copy, because frames before the release replace `hits`
     std::function<void(int, int)> drag;
     std::map<unsigned long long, float> anim;
     std::set<unsigned long long> animUsed;
     double frameMsPrecise = 0;
-    bool moves = false;      // the last frame was to be followed by another
-    std::vector<Spot> spots; // of the last whole frame; from here on it is ui/press.cpp's
-    bool brought = false;    // the next frame shows what the user has asked for
-    bool entered = false;    // and what appears beside the pointer
-    unsigned news = 0;       // that it has shown
+    bool moves = false;      // the last frame has asked for another one
+    std::vector<Spot> spots; // of the last frame; from here on for ui/press.cpp only
+    bool brought = false;    // the next frame shows what the user waits for
+    bool entered = false;    // and what appears under the pointer
+    unsigned news = 0;       // the number of changes by others that its last frame has shown
 };
 
 extern UiCtx g_mainCtx;
 extern UiCtx* g_ctx;        // the window being painted or hit-tested
-extern float g_frameDt;     // milliseconds since its previous frame, 1 to 50
-extern bool g_hoverBlocked; // the layer being painted lies under a dialog
-extern unsigned g_paintAt;  // tick of the main window's frame; what carries it is on screen
+extern float g_frameDt;     // milliseconds since the previous frame of that window, 1 to 50
+extern bool g_hoverBlocked; // hovered() is false for what is being painted, as it lies under a dialog
+extern unsigned g_paintAt;  // tick of the main window's last frame; records with this tick are on the screen
 
-// While one lives, what is painted belongs to something that opened by itself at that tick: a call, a notice. For 1.5
-// seconds it takes no press from a hand that rests, which meant what lay there before.
+// While one exists, all that is painted belongs to something that has opened by itself at that tick, such as a call.
+// For 1.5 seconds it refuses presses while the pointer rests, because they may be meant for what was there before.
 class Unasked {
 public:
     explicit Unasked(unsigned openedAt);
     ~Unasked();
     Unasked(const Unasked&) = delete;
     static bool isNew(unsigned openedAt);
-    static bool unread; // what is being painted takes no press yet
+    static bool unread; // true while such a thing is painted in its first 1.5 seconds
 
 private:
     bool outer;
 };
 
-// Painted after the screen and under the dialogs: tooltips of the rail and the like. Emptied once per frame.
+// Run once by the next frame, after the screen and below the dialogs. For tooltips of the rail and the like.
 extern std::vector<std::function<void()>> g_late;
 
 void beginFrame();
-void endFrame(); // forgets the animations of widgets that were not drawn
+void endFrame(); // drops the animations of widgets that were not drawn
 
-// The last registered region wins. The pointer is valid until the next call: set `drag` or `text` at once.
+// Registers a region, above all earlier ones. Set `drag` or `text` before the next call, which invalidates the pointer.
 Hit* hit(const RECT& r, Action click = {}, Action second = {});
 int hitIndexAt(POINT p); // -1 for none
 int hitIndexAt(const UiCtx& ctx, POINT p);
-void clipHits(size_t from, const RECT& area); // what a clipped list registered reacts only where it shows
+void clipHits(size_t from, const RECT& area); // limits the regions from this index on to the visible part of a list
 
 bool hovered(const RECT& r);
-bool crossesZone(const UiCtx& ctx, POINT to); // the mouse would enter or leave something that asked hovered()
+bool crossesZone(const UiCtx& ctx, POINT to); // true if the answer of a hovered() changes when the mouse moves there
 float hovT(const RECT& r);                    // hover fade, 0 to 1
 
-// The animation key of a widget is its rectangle; a second animation on it XORs a constant of its own.
+// The animation key of a widget is its rectangle. A second animation on the same rectangle XORs it with a constant.
 inline unsigned long long rectKey(const RECT& r) {
     return (unsigned long long)(r.left & 0xFFFF) << 48 | (unsigned long long)(r.top & 0xFFFF) << 32 |
            (unsigned long long)(r.right & 0xFFFF) << 16 | (unsigned long long)(r.bottom & 0xFFFF);

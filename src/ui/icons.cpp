@@ -29,7 +29,7 @@ static GraphicsPath parsePath(const char* p) {
     while (*p) {
         switch (*p++) {
         case 'M':
-            path.StartFigure(); // or a line would join this figure to the one before
+            path.StartFigure(); // else a line would connect this figure with the last one
             at = point();
             break;
         case 'L': {
@@ -86,7 +86,7 @@ void typingDots(int x, int y, COLORREF colour) {
 }
 
 void searchCaret(RECT box, const std::wstring& text) {
-    constexpr unsigned blink = 530; // popups are repainted at this pace
+    constexpr unsigned blink = 530; // in ms; popups are repainted at this pace
     int x = box.left + (text.empty() ? 0 : textSize(F[FONT_SMALL], text)) + 1;
     int top = (box.top + box.bottom) / 2 - px(9);
     const RECT caret{x, top, x + std::max(1, px(1.5f)), top + px(18)};

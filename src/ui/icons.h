@@ -1,6 +1,6 @@
-// Line icons on a 24 x 24 grid, the product mark, and two small marks that move by themselves.
-// Called by every painter; the paths stand in a table of their own. UI thread only.
-// An icon's number is stored in roles and plugins: rows keep their place for ever.
+// Line icons on a 24 x 24 grid, the product mark, the typing dots and the caret of popups.
+// Called by every painter; the paths are in icons_table.cpp. UI thread only.
+// Roles and plugins store the number of an icon: never move or remove one.
 #pragma once
 #include <string>
 
@@ -8,7 +8,7 @@
 
 // clang-format off
 enum class Ic : int {
-    // ten to a line, so that a row's number can be read off
+    // ten to a line, so that an icon's number can be read off
     None, Hash, Plus, X, Check, Settings, Users, User, UserPlus, SendHorizontal,
     MessageSquare, LogOut, Shield, Copy, Pencil, Trash2, Link, Lock, Mail, Phone,
     Gamepad2, Crown, ChevronDown, ChevronRight, Download, Search, Info, Palette, Scale, Compass,
@@ -33,7 +33,7 @@ extern const IconRow ICON_DATA[(int)Ic::Count];
 
 void icon(Ic id, float x, float y, float size, COLORREF colour);
 
-Gdiplus::Bitmap* appLogo(); // the product mark; null when it is missing. Not yours
+Gdiplus::Bitmap* appLogo(); // the product mark, or null if its file is missing; the caller doesn't own it
 
 void typingDots(int x, int y, COLORREF colour);
 void searchCaret(RECT box, const std::wstring& text); // the blinking caret after the text of a popup's search box

@@ -1,20 +1,19 @@
-// Colours that can be seen on their ground, whatever the theme and whoever has chosen them.
-// Called by painters where a colour of the user's or the client's becomes letters, a sign or the mark of a row.
-// UI thread only.
+// Colours that are readable on their background in every theme, also if a user has chosen them.
+// Called by painters that use a colour for text, an icon or the highlight of a row. UI thread only.
 #pragma once
 #include "ui/theme.h"
 
 float contrast(COLORREF a, COLORREF b); // 1 to 21
 
-// A colour as letters or as a sign: where it would be too weak it comes nearer to the theme's text. What can be read on
-// C.hover can be on all grounds of the theme; tinted ones are named.
+// Returns a colour for text or icons: mixed with that of the theme's text until the contrast with `ground` is `least`.
+// What is readable on C.hover is so on all backgrounds of the theme; tinted backgrounds have to be passed.
 COLORREF ink(COLORREF colour, COLORREF ground = C.hover, float least = 4.5f);
 
-// What lies on C.nav. A light C.hover could not be told from it.
+// Highlights of rows on C.nav. In the light theme C.hover looks the same as C.nav.
 inline COLORREF navOver() { return C.light ? C.raised : C.hover; }
 inline COLORREF navChosen() { return C.light ? C.panel : C.hover; }
 
-inline COLORREF edge() { return ink(C.border, C.hover, 3); } // of an empty box, and the empty part of a slider
+inline COLORREF edge() { return ink(C.border, C.hover, 3); } // of an empty checkbox; also the empty part of a slider
 
-// Tests set this to see every icon before it is drawn, with its colour.
+// Set by tests: called for every icon that is drawn, with its colour.
 extern void (*g_signTap)(const RECT& r, COLORREF colour);

@@ -1,4 +1,4 @@
-// A dropdown of any number of rows: each is made when it is looked at. See dropdown.h. UI thread only.
+// A dropdown for very long lists: `item` makes a row each time it is needed. See dropdown.h. UI thread only.
 #pragma once
 #include "ui/dropdown.h"
 

@@ -1,4 +1,4 @@
-// A menu is laid out anew in every frame: first the places of its rows, then the highlight, then the drawing.
+// In every frame a menu places its rows, finds the selected one and draws them.
 #include "ui/menu.h"
 
 #include "ui/anim.h"
@@ -11,26 +11,26 @@
 
 namespace {
 
-constexpr int GROUP_SHOWN = 5; // rows of a group; the others are scrolled to
+constexpr int GROUP_SHOWN = 5; // visible rows of a group; the others have to be scrolled to
 
 struct Menu {
     std::vector<MenuItem> items;
     Overlay* popup = nullptr;
     bool tall = false;         // higher than the screen: it scrolls as a whole, too
-    float at = 0, inGroup = 0; // then: where it stood in the last frame, and the offset of its groups
+    float at = 0, inGroup = 0; // of a tall menu: its offset in the last frame, and that of its groups
 };
 using MenuPtr = std::shared_ptr<Menu>;
 
 struct Row {
     int item = 0;
     RECT rect;
-    RECT shown; // the same without what its group cuts off
+    RECT shown; // the visible part of `rect`
 };
 
 struct Group {
-    int first = 0, end = 0; // items
+    int first = 0, end = 0; // indices of its items
     RECT view;
-    int most = 0; // of the scroll offset
+    int most = 0; // the largest scroll offset
     float scroll = 0;
 };
 
@@ -71,7 +71,7 @@ int layoutGroup(Menu& m, int first, int y, int width, Layout& out) {
     Group g{first, first + 1};
     while (g.end < (int)items.size() && items[g.end].group == items[first].group) g.end++;
     int count = g.end - first, shown = std::min(count, GROUP_SHOWN);
-    g.view = {0, y, width - px(m.tall ? 5 : 0), y + shown * pitch}; // beside the scrollbar of the whole
+    g.view = {0, y, width - px(m.tall ? 5 : 0), y + shown * pitch}; // leaves room for the menu's own scrollbar
     g.most = (count - shown) * pitch;
     if (m.popup) g.scroll = scrollGroup(m, g, pitch);
     int top = y - (int)g.scroll;
@@ -83,7 +83,7 @@ int layoutGroup(Menu& m, int first, int y, int width, Layout& out) {
     return g.end;
 }
 
-// The scroll offset of a menu that is open is put right.
+// Also limits the scroll offset of a menu that is open.
 Layout layoutMenu(Menu& m, int width) {
     const std::vector<MenuItem>& items = m.items;
     Layout out;
@@ -105,7 +105,7 @@ Layout layoutMenu(Menu& m, int width) {
     return out;
 }
 
-// The wheel turns the group under the mouse, and the menu once that is at its end.
+// The wheel scrolls the group under the mouse, and the whole menu when the group is at its end.
 void turnGroup(Menu& m, int width) {
     Layout layout = layoutMenu(m, width);
     for (Group& g : layout.groups) {
@@ -152,7 +152,7 @@ void step(Menu& m, int by) {
         sel = (sel + by + count) % count;
         if (selectable(m.items[sel])) break;
     }
-    m.popup->ownerId2 = 1; // bring it into view
+    m.popup->ownerId2 = 1; // the next frame scrolls to the row
 }
 
 bool menuKey(const MenuPtr& m, unsigned vk) {
@@ -172,7 +172,7 @@ bool menuKey(const MenuPtr& m, unsigned vk) {
 // ---- drawing ----
 
 void paintSwitch(const RECT& row, int cy, bool on) {
-    COLORREF knob = C.light ? C.textMuted : RGB(0xdc, 0xde, 0xe2); // pale on pale could not be seen
+    COLORREF knob = C.light ? C.textMuted : RGB(0xdc, 0xde, 0xe2); // a light knob would be invisible in the light theme
     int w = px(38), left = row.right - px(46), top = cy - px(11);
     RECT track{left, top, left + w, top + px(22)};
     float v = animTo(rectKey(track) ^ 0xdaa66d2c7ddf743f, on, 160), eased = 1 - powf(1 - v, 4);
@@ -188,7 +188,7 @@ void paintBox(const RECT& row, int cy, bool on, bool lit) {
     if (on) icon(Ic::Check, left + 2 * g_dpi, top + 2 * g_dpi, 14 * g_dpi, WHITE);
 }
 
-// The highlight of a row appears within a moment and goes at once.
+// The highlight of a row fades in, but disappears immediately.
 float highlight(const MenuItem& item, const Row& row, bool selected) {
     auto key =
         item.group ? ((unsigned long long)row.item << 32 | (row.item + 1)) ^ 0x3a5a1a4d5794a0ad : rectKey(row.rect);
@@ -212,7 +212,7 @@ void paintRow(const MenuPtr& m, const Row& row) {
         x += px(30);
     }
     const bool isSwitch = item.check && !item.group;
-    const bool on = item.get ? item.get() > 0 : item.checked; // what may be refused is looked up
+    const bool on = item.get ? item.get() > 0 : item.checked; // `get` is for what the service may refuse
     txt(item.label, {x, r.top, r.right - px(isSwitch ? 58 : 34), r.bottom},
         F[item.group ? FONT_LABEL : FONT_BODY_STRONG], item.danger ? ink(RED) : mix(C.text, WHITE, t));
 

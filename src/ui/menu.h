@@ -1,6 +1,6 @@
 // Context menus: rows of actions, switches, sliders and headings at a screen point.
-// Screens call openMenu() from a right click or a button. UI thread only.
-// The menu owns a copy of the rows: an action changes the caller's own state, not the row.
+// Called by screens, from a right click or a button. UI thread only.
+// The menu has a copy of the rows: an action changes the caller's own state, not the row.
 #pragma once
 #include <functional>
 #include <string>
@@ -21,7 +21,7 @@ struct MenuItem {
     bool header = false;
     COLORREF dotColour = 0; // a disc before the label
     COLORREF dotColour2 = 0;
-    int group = 0; // rows that follow each other with the same number scroll in a window of five
+    int group = 0; // consecutive rows of the same group scroll, with five visible; 0: none
     bool slider = false;
     std::function<float()> get; // 0 to 1, shown as 0 to 200 %
     std::function<void(float)> set;

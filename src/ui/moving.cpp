@@ -7,7 +7,7 @@
 
 static RECT g_place{}; // around all that moves in this frame
 static std::mutex g_nextM;
-static RECT g_next{}; // what the next frames draw; empty: all
+static RECT g_next{}; // what the next frames draw; empty: everything
 
 void moveIn(const RECT& place) {
     RECT& g = g_place;

@@ -2,11 +2,11 @@
 
 #include "ui/overlay.h"
 
-// One timer for each window, with a number far above those of window.h. Every frame sets it anew for the first moment
-// that somebody asks for: whoever wants a later one asks again in that frame.
+// Each window has one timer, with a number far above those of window.h. A frame sets it to the earliest time that its
+// painters request; those that need a later one request it again in the next frame.
 void frameIn(unsigned ms) {
     constexpr UINT_PTR TIMER = 0x80000000;
-    static double frame = -1; // the one in which somebody asked last
+    static double frame = -1; // the frame of the last request
     static unsigned soonest = 0;
     if (std::exchange(frame, g_ctx->frameMsPrecise) == g_ctx->frameMsPrecise && soonest <= ms) return;
     soonest = ms;

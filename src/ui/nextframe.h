@@ -1,5 +1,5 @@
-// A frame that is due later, for what moves slowly. What moves smoothly sets g_animating instead, see anim.h.
+// Requests a frame for later, for what moves slowly. What moves smoothly sets g_animating instead, see anim.h.
 // Called by painters. UI thread only.
 #pragma once
 
-void frameIn(unsigned ms); // its window is painted again then, and may rest until it is due
+void frameIn(unsigned ms); // paints the current window again after this time

@@ -1,5 +1,4 @@
-// The list of open popups: how they appear, who gets the keys, how they end. Their frames and their mouse are in
-// overlay_window.cpp.
+// Opens and closes popups, and passes keys on to them. Their painting and their mouse are in overlay_window.cpp.
 #include "ui/overlay.h"
 
 #include "base/text.h"
@@ -16,7 +15,7 @@ bool g_overlayDesktop = false;
 RECT g_inlineTipRect;
 std::wstring g_inlineTip;
 
-// False also while it fades away.
+// False also while it fades out.
 static bool isOpen(const Overlay* o) { return std::find(g_overlays.begin(), g_overlays.end(), o) != g_overlays.end(); }
 
 static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }
@@ -112,7 +111,7 @@ OverlayUse::~OverlayUse() {
 void endOverlay(Overlay* o) {
     OverlayUse use;
     ovFrames(o->hwnd, false);
-    SetWindowLongPtrW(o->hwnd, GWLP_USERDATA, 0); // late messages find nothing
+    SetWindowLongPtrW(o->hwnd, GWLP_USERDATA, 0); // later messages don't reach it
     DestroyWindow(o->hwnd);
     g_ended.push_back(o);
 }
@@ -127,12 +126,12 @@ void destroyOverlay(Overlay* o) {
     std::erase(g_overlays, o);
     noteWindows();
     if (!IsRectEmpty(&o->anchor)) {
-        bool fromWithin = g_uses > 0; // by a row or a key: the next click on its control is a new one
+        bool fromWithin = g_uses > 0; // closed by a row or a key: the next click on its control opens it again
         g_closedAnchor = fromWithin ? RECT{} : o->anchor;
         g_closedAt = GetTickCount();
     }
     bool fades = !g_reducedMotion && o->kind & OV_ANCHORED && IsWindowVisible(o->hwnd);
-    if (!fades || !qv_blends(o->hwnd)) return endOverlay(o); // opaque to the end it would seem to hang
+    if (!fades || !qv_blends(o->hwnd)) return endOverlay(o); // without transparency a fade would look like a delay
     o->closing = true;
     o->closedAt = preciseMs();
     if (GetCapture() == o->hwnd) ReleaseCapture();
@@ -151,13 +150,13 @@ void closeOverlays(int kinds) {
 
 bool toggleGuard(RECT anchor) {
     constexpr unsigned SAME_CLICK = 400, LONG_CLICK = 2000; // ms
-    clickOnce();                                            // a double click is one wish
+    clickOnce();                                            // a double click must not close it again
     for (Overlay* o : g_overlays) {
         if (!(o->kind & OV_ANCHORED) || !EqualRect(&o->anchor, &anchor)) continue;
         destroyOverlay(o);
         return true;
     }
-    // The press of this click closed it, as it does with every popup; the button may have been held for long.
+    // The press of this click has closed it, as a press outside closes every popup. The button may have been held long.
     bool byPress = g_closedAt - g_pressedAt < SAME_CLICK;
     bool sameClick = GetTickCount() - g_closedAt < (byPress ? LONG_CLICK : SAME_CLICK);
     if (sameClick && EqualRect(&g_closedAnchor, &anchor)) {
@@ -175,11 +174,11 @@ bool mouseLeads(const Overlay* o) {
     return o->ctx.mouseInside && !g_hoverBlocked && (now.x != then.x || now.y != then.y);
 }
 
-// ---- keys: a popup never has the focus, so they come by way of the main window ----
+// ---- keys, which the main window passes on because a popup never has the focus ----
 
-static int g_spentKey = 0; // closed a popup: the character that it also types belongs to nobody
+static int g_spentKey = 0; // the key that has closed a popup: the character that it types is dropped
 
-// The popup that gets the characters: one that writes them down, or a menu, which has no use for them.
+// Returns the popup that gets typed characters: one that takes text, or a menu, which ignores them.
 static Overlay* typedInto() {
     auto takes = [](Overlay* o) {
         return o->kind & OV_MENU || (o->onChar && (o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText)));
@@ -191,14 +190,15 @@ static Overlay* typedInto() {
 static bool pasteInto(const Overlay* o) {
     constexpr size_t LONGEST = 2000;
     const std::wstring text = o && o->onChar ? W(trim(copiedText())) : L"";
-    for (wchar_t c : text.substr(0, LONGEST)) overlayChar(std::max(c, L' ')); // one line
-    return !text.empty();                                                     // a picture is for the composer
+    for (wchar_t c : text.substr(0, LONGEST)) overlayChar(std::max(c, L' ')); // line ends become blanks
+    return !text.empty(); // without text: the composer may paste a picture
 }
 
-// The press on a list's control, or on the box of a card, took the keyboard from the text that one writes.
+// Gives the focus back to the text field that lost it by the click on a list's control or on the text box of a card.
 static void backToText() {
     const int last = g_lastField;
-    // Whoever has found a message answers it, and beside a plugin's blocks or code the next keys may be for those.
+    // Not to the message search: the user may answer what was found. Nor to a field of the plugin maker: the next keys
+    // may be for the blocks or the code.
     const bool apart = last == FIELD_MESSAGE_SEARCH || (last >= FIELD_CONDITION && last <= FIELD_VARIABLE_NAME) ||
                        (last >= FIELD_OPERAND && last <= FIELD_CODE_FIND && last != FIELD_LIBRARY_SEARCH);
     if (last >= 0 && !apart && g_f[last].shown && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);

@@ -10,7 +10,7 @@
 
 static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }
 
-// Fast at first, then gentle.
+// Begins fast and ends slowly.
 static float easeOut(float t) { return 1 - powf(1 - t, 4); }
 
 // ---- fading ----
@@ -28,7 +28,7 @@ static void stepIn(Overlay* o) {
     show(o, t, (int)(o->slide * (1 - t)));
 }
 
-// Drifts back the way it came, from the opacity that it had reached.
+// Moves back a little to where it came from, and fades from the opacity that it had reached.
 static void stepOut(Overlay* o) {
     constexpr double LASTS = 120; // ms
     o->fadeOut = (float)std::min((preciseMs() - o->closedAt) / LASTS, 1.0);
@@ -47,7 +47,7 @@ static COLORREF background(int kind) {
     return C.panel;
 }
 
-// Popups show tooltips of their own, inside.
+// Tooltips of popups are painted inside them.
 static void paintInlineTip(const RECT& client) {
     const RECT& a = g_inlineTipRect;
     int w = px(18) + textSize(F[FONT_LABEL], g_inlineTip), h = px(26), margin = px(4), gap = px(6);
@@ -75,7 +75,7 @@ static void fitBackBuffer(Overlay* o, HDC dc, int w, int h) {
     if (o->kind != OV_TIP) qv::roundOff(o->hwnd, px(CORNER + 1)); // a little inside the outline
 }
 
-// True when something in it moves.
+// Returns true if something in it moves.
 static bool paintContent(Overlay* o, const RECT& client) {
     Gdiplus::Graphics graphics(o->backDC);
     graphics.SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
@@ -117,9 +117,9 @@ static void onPaint(Overlay* o) {
 
 // ---- mouse ----
 
-static POINT g_cornerThen; // of the popup, when the mouse last moved in it
+static POINT g_cornerThen; // corner of the popup when the mouse last moved in it
 
-// One that slides beneath a resting pointer hears nothing of it.
+// Returns where the pointer is: a popup that moves under a resting pointer gets no mouse message.
 static POINT pointerIn(Overlay* o, POINT p) {
     const bool rests = p.x == o->ctx.mouse.x && p.y == o->ctx.mouse.y;
     if (rests && (o->x != g_cornerThen.x || o->y != g_cornerThen.y)) {
@@ -150,7 +150,7 @@ static void press(Overlay* o, POINT p) {
 
 static void release(Overlay* o, POINT p) {
     repaintOverlay(o);
-    runIn(o->ctx, clickOf(o->ctx, p)); // may end the popup
+    runIn(o->ctx, clickOf(o->ctx, p)); // may close the popup
 }
 
 static HCURSOR cursorAt(Overlay* o) {
@@ -165,7 +165,7 @@ static HCURSOR cursorAt(Overlay* o) {
 // ---- the procedure ----
 
 static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
-    // What was on its way when the popup closed: the second half of a double click must not choose a row again.
+    // Sent before the popup closed: the second half of a double click must not choose a row again.
     if (o->closing && msg >= WM_MOUSEMOVE && msg <= WM_MOUSEHWHEEL) return 0;
     POINT at{GET_X_LPARAM(lp), GET_Y_LPARAM(lp)};
     switch (msg) {
@@ -194,9 +194,9 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
 LRESULT CALLBACK OverlayProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     if (msg == WM_NCCREATE) SetWindowLongPtrW(wnd, GWLP_USERDATA, (LONG_PTR)((const CREATESTRUCTW*)lp)->lpCreateParams);
     auto* o = (Overlay*)GetWindowLongPtrW(wnd, GWLP_USERDATA);
-    if (!o || !o->hwnd) return DefWindowProcW(wnd, msg, wp, lp); // not quite made, or gone
+    if (!o || !o->hwnd) return DefWindowProcW(wnd, msg, wp, lp); // not created yet, or already closed
     OverlayUse use;
-    if (msg == WM_DESTROY) { // the main window goes and takes its popups along
+    if (msg == WM_DESTROY) { // the main window is destroyed, and its popups with it
         std::erase(g_overlays, o);
         endOverlay(o);
         return 0;

@@ -69,10 +69,10 @@ void countBubble(int right, int cy, int n, COLORREF colour) {
 
 // ---- the rest ----
 
-// One band of light runs across the whole window, so that all placeholders shine together.
+// A band of light runs across the whole window, so that all placeholders are lit together.
 void shimmerBlock(RECT r, float radius) {
     fillR(r, radius, C.raised);
-    if (g_reducedMotion || !g_net.answers()) return; // without a line nothing comes, maybe for hours
+    if (g_reducedMotion || !g_net.answers()) return; // without a connection nothing is loading, maybe for hours
     int sweep = std::max(g_W, 400), half = px(60);
     float phase = GetTickCount() % 1300 / 1300.0f;
     int centre = (int)(sweep * phase * 1.6f) - sweep / 3;

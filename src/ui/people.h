@@ -1,6 +1,6 @@
-// Small pieces that show people and counts: avatars, names, tags, bubbles, placeholders.
+// Avatars, tags, bubbles with a number, placeholders for what is loading, and copying text.
 // Called by every painter. UI thread only.
-// An avatar asks for its picture by itself and shows a coloured letter until it is there.
+// An avatar requests its picture itself, and shows a coloured letter until it is loaded.
 #pragma once
 #include <string>
 
@@ -9,14 +9,14 @@
 
 extern const COLORREF AVATAR_COLORS[6];
 
-// `status`: a presence for the dot, empty for none; `ringGap`: the colour of the surface behind; `ring`: online ring.
+// `status`: the presence, shown as a dot, or empty; `ringGap`: the background colour; `ring`: with a green ring.
 void avatar(int x, int y, int size, long long uid, const std::wstring& name, const std::string& status = "",
             COLORREF ringGap = 0, bool ring = false);
 COLORREF statusColor(const std::string& status);
 
 void badge(int x, int y, const std::wstring& text, COLORREF colour);
 void countBubble(int right, int cy, int n, COLORREF colour);
-void shimmerBlock(RECT r, float radius); // stands for content that is loading
+void shimmerBlock(RECT r, float radius); // a placeholder for what is loading
 
 void copyToClipboard(HWND owner, const std::wstring& text);
-void copyAndSay(const std::wstring& text); // with the notice "Copied"
+void copyAndSay(const std::wstring& text); // and shows the notice "Copied"

@@ -19,7 +19,7 @@ Bitmap* imageFor(const std::string& key, bool large) {
     auto found = g_dl.find(key);
     if (found == g_dl.end()) return nullptr;
     found->second.lastUse = GetTickCount();
-    return found->second.image.get(); // one from before serves until it is there again
+    return found->second.image.get(); // while it is loaded again, the earlier picture is used
 }
 
 // ---- pictures that move ----
@@ -31,7 +31,7 @@ static AnimInfo readFrames(const Bitmap& b) {
     if (info.frames == 1) return info;
     for (int i = 0; i < info.frames; i++) {
         int ms = i < (int)b.delays.size() ? b.delays[i] * 10 : 0;
-        info.delays.push_back(ms < 20 ? 100 : ms); // too fast to be meant
+        info.delays.push_back(ms < 20 ? 100 : ms); // shorter delays are not meant seriously
         info.total += info.delays.back();
     }
     return info;
@@ -41,7 +41,7 @@ void animFrame(Bitmap* b) {
     if (!b) return;
     auto found = g_anim.find(b);
     if (found == g_anim.end() || found->second.number != b->number) {
-        if (g_anim.size() > 4000) g_anim.clear(); // most of them are of pictures long gone
+        if (g_anim.size() > 4000) g_anim.clear(); // most belong to pictures that no longer exist
         found = g_anim.insert_or_assign(b, readFrames(*b)).first;
     }
     AnimInfo& info = found->second;

@@ -1,5 +1,5 @@
-// Remembers what lay on the screen during the last seconds, and who has changed it. `refusal` has the rules by which a
-// press counts or not; press.h gives the reasons.
+// Remembers what was on the screen during the last seconds, and who has changed it. `refusal` compares each press with
+// that, by the rules that press.h explains.
 #include "ui/press.h"
 
 #include <deque>
@@ -12,22 +12,22 @@
 
 unsigned g_pressedAt = 0;
 
-constexpr int REACTION_MS = 400; // in less time nobody notices a change and stops the finger
-constexpr int RESTING_MS = 1500; // for so long a resting hand may still mean what lay there before
+constexpr int REACTION_MS = 400; // users need this long to notice a change and stop the finger
+constexpr int RESTING_MS = 1500; // for this long a resting pointer may still be aimed at what was replaced
 constexpr int MEMORY_MS = 5000;  // older changes are forgotten
 
-using Spots = std::vector<Spot>; // the last one lies on top
+using Spots = std::vector<Spot>; // in the order of painting: the last one is on top
 
-// ---- is it the same control? ----
+// ---- comparing controls ----
 
 static Spot spotOf(const Hit& h) {
     const Action& act = h.click ? h.click : h.second;
-    const bool slider = h.drag && !h.text; // has no action that would tell it from others
+    const bool slider = h.drag && !h.text; // has no action that identifies it
     return {h.rect, act.line, act.line ? act.thing : slider, h.click.owner};
 }
 
 static bool apart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
-// A control whose width changes with its text keeps one of its corners.
+// One common corner is enough: a control's width may change with its text.
 static bool samePlace(const RECT& a, const RECT& b) {
     return !apart({a.left, a.top}, {b.left, b.top}) || !apart({a.right, a.bottom}, {b.right, b.bottom});
 }
@@ -39,7 +39,7 @@ static bool same(const Spot& a, const Spot& b) {
 }
 static bool unmoved(const Spot& a, const Spot& b) { return same(a, b) && EqualRect(&a.rect, &b.rect); }
 
-// ---- what lies on the screen, in pixels of the main window's client area ----
+// ---- what is on the screen, in pixels of the main window's client area ----
 
 static POINT onScreen(const UiCtx& ctx, POINT p) {
     for (const Overlay* o : g_overlays)
@@ -54,7 +54,7 @@ static POINT cursor() {
     return at;
 }
 
-// The ground is what lies under all controls of a window: there is nothing to press.
+// The ground is the background of a window, where there is no control.
 static Spot groundOf(const UiCtx& ctx) { return {{}, &ctx == &g_mainCtx ? nullptr : &ctx}; }
 static bool isGround(const Spot& s) {
     return (!s.line && !s.thing) || std::ranges::any_of(g_overlays, [&](auto* o) { return s.line == &o->ctx; });
@@ -79,7 +79,7 @@ static Spots allSpots() {
     return all;
 }
 
-// Returns the control at `p`: the top one, or the one so many layers below it.
+// Returns the top control at `p`, or the one that lies `below` layers under it.
 static const Spot& spotIn(const Spots& spots, POINT p, int below = 0) {
     static const Spot ground;
     for (const Spot& s : spots | std::views::reverse)
@@ -89,14 +89,14 @@ static const Spot& spotIn(const Spots& spots, POINT p, int below = 0) {
 
 // ---- what the user does ----
 
-static unsigned g_news = 1; // counts the changes by others
+static unsigned g_news = 1; // counts the changes that came by themselves
 
-// The last key, turn of the wheel, press or release.
+// The last input: a key, a turn of the wheel, a press, a drag or a release.
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
     unsigned news = 0;     // g_news at that time
-    bool answered = false; // an answer has come since, and `at` is the time of that
+    bool answered = false; // an answer has arrived since, and `at` is its time
 } g_deed;
 
 // The last press that counted.
@@ -107,7 +107,7 @@ static struct {
 } g_last;
 void clickOnce() { g_last.once = true; }
 
-static POINT g_pointer = ANYWHERE; // where it rests
+static POINT g_pointer = ANYWHERE; // where the pointer rests
 static unsigned g_restsSince = 0;
 static void notePointer(POINT p, unsigned when) {
     if (apart(g_pointer, p)) g_pointer = p, g_restsSince = when;
@@ -125,23 +125,23 @@ void changeByOthers() { g_news++; }
 void changeAwaited() {
     g_deed.at = GetTickCount();
     g_mainCtx.brought = true;
-    if (!qv_byUser()) g_news++, g_deed.answered = true; // an answer may move things at any time, as others do
+    if (!qv_byUser()) g_news++, g_deed.answered = true; // an answer may arrive at any time, as news does
 }
 
 void noteInput(const MSG& m) {
     constexpr UINT KEYS_AND_WHEEL[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_CHAR, WM_HOTKEY, WM_MOUSEWHEEL, WM_MOUSEHWHEEL};
     constexpr UINT MARKING[] = {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP};
     if (std::ranges::count(KEYS_AND_WHEEL, m.message)) changeByUser();
-    const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // elsewhere beginPress says what counts
+    const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
     if (inTextField && std::ranges::count(MARKING, m.message)) changeByUser(cursor());
 }
 
-// ---- what lay on the screen before, and who has changed it ----
+// ---- what was on the screen before, and who has changed it ----
 
 enum class Cause {
     USER,    // a press, a key or the wheel
-    POINTER, // it has moved, and tools appeared beside it
-    MIXED,   // the user was scrolling and there was news: either may have moved the list
+    POINTER, // the row under the pointer shows its buttons
+    MIXED,   // the user was scrolling when news came: either may have moved the list
     ANSWER,  // the answer to a request of the user
     OTHERS,  // other people, or a timer
 };
@@ -151,10 +151,10 @@ struct Change {
     Spots before;
     unsigned at;
     Cause cause;
-    POINT pointer; // where the user did what has caused it
+    POINT pointer; // where the user's last input was
 };
 static std::deque<Change> g_changes; // the oldest one first
-static Spots g_screen;               // since the last change
+static Spots g_screen;               // as it is since the last change
 static unsigned g_frameAt = 0;       // tick of the main window's last frame
 
 static bool noteScreen(Cause cause, POINT pointer) {
@@ -178,9 +178,9 @@ void noteFrame(UiCtx& ctx) {
     const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(g_frameAt, now) : now;
     const unsigned shown = std::exchange(ctx.news, g_news);
     const bool awaited = std::exchange(ctx.brought, false), entered = std::exchange(ctx.entered, false);
-    // There was no news since the last frame, or none since the user did something.
+    // No news has come since the last frame, or none since the last input.
     const bool quiet = std::max(shown, g_deed.news) == g_news;
-    // A slow machine shows late what the user did, but in its first frame after that.
+    // True if the frame may show the result of the last input. On a slow machine the first frame after it comes late.
     const bool follows = int(now - g_deed.at) < REACTION_MS || int(g_deed.at - before) >= 0;
 
     const bool opens = !shown; // the first frame of a popup
@@ -191,33 +191,33 @@ void noteFrame(UiCtx& ctx) {
     else if (follows && scrolls(now)) cause = awaited ? Cause::USER : Cause::MIXED;
     else if (awaited) cause = Cause::ANSWER;
 
-    if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // as in most frames
+    if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // so it is in most frames
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
     noteScreen(cause, cause == Cause::POINTER && !follows ? onScreen(ctx, ctx.mouse) : g_deed.pointer);
 }
 
 void noteWindows() {
-    if (!g_mainCtx.mouseInside) notePointer(cursor(), GetTickCount()); // moves over other programs were not heard
+    if (!g_mainCtx.mouseInside) notePointer(cursor(), GetTickCount()); // there were no messages of its moves
     if (noteScreen(qv_byUser() ? Cause::USER : Cause::OTHERS, g_deed.pointer)) tellSoon();
 }
 
 // ---- does a press count? ----
 
-// Returns the last change that put `now` at `p` in the place of another control, or null if none did lately.
+// Returns the last change that put `now` at `p` in place of another control, or null if there was none lately.
 static const Change* changeTo(const Spot& now, POINT p, unsigned when, bool unasked) {
     for (const Change& change : g_changes | std::views::reverse) {
         const int age = int(when - change.at);
         if (age >= MEMORY_MS) break;
         const Spot& then = spotIn(change.before, p);
-        const bool wasFree = isGround(then) && age >= REACTION_MS; // the press can't be meant for what lay there before
+        const bool wasFree = isGround(then) && age >= REACTION_MS; // there was nothing that the press could mean
         if (!same(then, now) && (unasked || !wasFree)) return &change;
     }
     return nullptr;
 }
 
-// True if `now` is the control that lay at `p` before, with a new value. If an action captures the value, it differs
-// then. A stepper has two controls of a kind, a list may have more, and its other rows stay.
+// True if `now` is the same control as before with a new value: an action that captures its value is then another one.
+// A row that has moved here looks alike, but a list may have more than two controls of a kind, and other rows stay.
 static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
     const Spot& then = spotIn(before, p);
     auto ofKind = [&](const Spot& s) { return sameKind(s, now); };
@@ -227,8 +227,8 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
            same(spotIn(before, p, 1), spotIn(g_screen, p, 1)); // and not the same tool on another row
 }
 
-// True if the user looks at what the change has brought, because it follows from what the user did elsewhere. But a
-// second press on what an answer has just removed means that control, even if the pointer has slipped on it.
+// True if the user expects `now` at `p`, because it came from an input elsewhere or has only got a new value. A second
+// press on a control that an answer has just removed still means that control, even if the pointer has slipped on it.
 static bool isExpected(const Change& change, const Spot& now, POINT p) {
     const Spot& then = spotIn(change.before, p);
     const bool pressedAgain =
@@ -236,11 +236,11 @@ static bool isExpected(const Change& change, const Spot& now, POINT p) {
     return (apart(change.pointer, p) && !pressedAgain) || hasNewValue(change.before, now, p);
 }
 
-// True if an answer or others have just moved away the row that lay at `p`, instead of opening a dialog over it. The
-// tools of the row that came in its place follow a frame later, as if the pointer had brought them.
+// True if an answer or others have just moved away the row that was at `p`, and not opened a dialog over it. The
+// buttons of the next row follow a frame later, as if the pointer had brought them.
 static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     bool tools = false;
-    const Spot* next = &now; // what followed at `p`
+    const Spot* next = &now; // what was at `p` after the change
     for (const Change& change : g_changes | std::views::reverse) {
         if (int(when - change.at) >= REACTION_MS) break;
         const Spot& then = spotIn(change.before, p);
@@ -267,23 +267,23 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
 
     const Spot now = spotAt(ctx, p);
     const int i = hitIndexAt(ctx, p);
-    const bool unasked = i >= 0 && ctx.hits[i].unread; // belongs to a call or a notice, which opens by itself
+    const bool unasked = i >= 0 && ctx.hits[i].unread; // belongs to something that has opened by itself
     const Change* change = changeTo(now, at, when, unasked);
     if (!change) return COUNTS;
     const int age = int(when - change->at);
     const bool wished = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
     const bool expected = wished && isExpected(*change, now, at);
 
-    // The finger was already on its way to what lay there before.
+    // The finger was already moving towards the control that was there before.
     if (age < REACTION_MS && !expected) return "just came";
-    // The user has aimed at the row that was moved away.
+    // The user was aiming at the row that has moved away.
     if (hasSlid(now, at, when)) return "slid";
 
     const bool sameTask = wished && sameKind(spotIn(change->before, at), now); // a list that the user clears row by row
     if (expected || sameTask || hasMoved(change->at, at)) return COUNTS;
-    // The pointer rests, and still means what others have replaced.
+    // The pointer rests, and may still be aimed at what was replaced.
     if (unasked || cameByItself(change->cause)) return age < RESTING_MS ? "by others" : COUNTS;
-    // The row under the pointer is another one since the click, and shows its tools only because the pointer rests
+    // The click has brought another row under the pointer, which shows its buttons only because the pointer rests
     // there.
     const Spot& row = spotIn(g_screen, at, 1);
     return isGround(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
@@ -293,7 +293,7 @@ const char* whyDeaf(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
     const unsigned now = GetTickCount();
     const RECT& r = h.rect;
-    const char* why = PtInRect(&r, ctx.mouse) ? refusal(ctx, ctx.mouse, now) : COUNTS; // a resting pointer
+    const char* why = PtInRect(&r, ctx.mouse) ? refusal(ctx, ctx.mouse, now) : COUNTS; // the pointer may rest there
     for (int x = 1; x < PARTS && !why; x++)
         for (int y = 1; y < PARTS && !why; y += 3)
             why = refusal(ctx, {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS}, now);
@@ -347,11 +347,12 @@ void endPress(UiCtx& ctx) {
     ReleaseCapture();
 }
 
-// The pressed control acts, wherever it lies by now. One that has gone acts if another of its kind has its place.
+// Returns the action of the pressed control if the pointer is still on it, wherever the control is by now. If the
+// control has gone, another one of its kind in its place will do.
 static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const Action& act, POINT p) {
     if (!act) return {};
     const Spot then = spotOf(pressed), now = spotAt(ctx, p);
-    std::optional<RECT> place; // the nearest one: an author has a name above each of his messages
+    std::optional<RECT> place; // the nearest one: an author's name may appear several times
     auto away = [&](const RECT& r) { return std::abs(r.left - then.rect.left) + std::abs(r.top - then.rect.top); };
     for (const Hit& h : ctx.hits)
         if (same(spotOf(h), then) && (!place || away(h.rect) < away(*place))) place = h.rect;

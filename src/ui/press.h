@@ -3,51 +3,53 @@
 //
 // Why did my click do nothing?
 //
-// A user can't mean a control that has only just appeared under the pointer. So a press does nothing at all if one of
-// these rules refuses it. They are asked in this order:
+// 1. The press was refused, because the user can't have aimed at a control that has only just appeared under the
+//    pointer. These rules are checked in this order:
 //
-//   window came  A link has brought the window over another program, for which the press was meant.
-//                For 1.5 s, or until the pointer moves.
-//   twice        It is the second half of a double click on a control that sends a request (clickOnce). For 0.45 s.
-//   just came    The finger was already on its way to what lay there before. For 0.4 s.
-//   slid         An answer or other people have moved away the row that the user has aimed at. For 0.4 s.
-//   by others    An answer or other people have put the control in the place of another one, or it belongs to a call or
-//                a notice: while the pointer rests, the user still means what lay there before.
-//                For 1.5 s, or until the pointer moves.
-//   next row     A click has removed a row, and the next one shows its tools only because the pointer rests there.
-//                For 5 s, or until the pointer moves.
+//    window came  A link has brought the window in front of another program, for which the press was meant.
+//                 For 1.5 s, or until the pointer moves.
+//    twice        It is the second press of a double click, and the first one has sent a request, or opened or closed
+//                 a menu or picker (clickOnce). For 0.45 s.
+//    just came    The finger was already moving towards the control that was there before. For 0.4 s.
+//    slid         An answer or other people have moved away the row at which the user was aiming. For 0.4 s.
+//    by others    An answer or other people have replaced the control, or the new one has opened by itself, as a call
+//                 does: the user may still mean the old one. For 1.5 s, or until the pointer moves.
+//    next row     A click has removed a row, and the next one shows its buttons only because the pointer rests there.
+//                 For 5 s, or until the pointer moves.
 //
-// No rule refuses what the user's own keys, wheel or a click elsewhere have brought, or a control that has only got a
-// new value. And a press that counts does nothing if the pointer has left the control before the button is released.
-//
-// Which rule was it? Start the client with QUOR_TEXTS=FILE: after each frame it lists there, as "deaf", the controls
-// that refuse a press, each with the name of the rule.
+//    The last four don't refuse what the user's own keys, wheel or click elsewhere have brought, nor a control whose
+//    value the user has changed, unless news came at the same time.
+//    To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists there, as "deaf", the
+//    controls that refuse a press, each with the rule.
+// 2. The pointer had left the control before the button was released.
+// 3. The click counted, but the same request is still pending, or was sent less than 0.45 s before. Then it isn't sent
+//    again (isRepeated, modals/asked.h).
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
 
-bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // true if a frame has to show it
-// False if the press does not count. Otherwise the control at `p` is ctx.pressed until the release.
+bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // returns true if a repaint is needed
+// Returns false if the press is refused. Otherwise ctx.pressed is the control at `p` until the release.
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p);
-void endPress(UiCtx& ctx); // without a click
-// Ends the press. Returns the action to run, which is empty if the pointer has left the control.
+void endPress(UiCtx& ctx); // cancels the press: there is no click
+// Ends the press and returns the action to run, which is empty if the pointer has left the control.
 std::function<void()> clickOf(UiCtx& ctx, POINT p);
 
 // The same for the right button.
 bool beginSecond(const UiCtx& ctx, POINT p);
 std::function<void()> secondOf(const UiCtx& ctx, POINT p);
 
-// Called by an action that a double click must not run twice although its control stays: it sends a request, say.
+// Called by an action that a double click must not run twice although its control stays, as it sends a request.
 void clickOnce();
 
 // ---- who changes the screen ----
 //
 // A new screen or control need not call any of these: the main loop, the dispatcher, modals/stack and ui/overlay do.
-// What opens by itself is painted under an `Unasked` (frame.h).
+// What opens by itself is painted inside an `Unasked` (frame.h).
 
-constexpr POINT ANYWHERE{-30000, -30000}; // for keys and the wheel: the user looks at what they change
+constexpr POINT ANYWHERE{-30000, -30000}; // for keys and the wheel: the user watches all that they change
 
 void noteInput(const MSG& m);                // called by the main loop with each message, before any window gets it
 void changeByUser(POINT pointer = ANYWHERE); // what changes now is the user's doing, with the pointer there
@@ -57,10 +59,10 @@ void windowCame();                           // a link has brought the main wind
 void noteFrame(UiCtx& ctx);                  // called at the end of each frame
 void noteWindows();                          // called when popups have opened, moved or closed
 
-const char* whyDeaf(const UiCtx& ctx, const Hit& control); // the rule that refuses a press somewhere on it, or null
+const char* whyDeaf(const UiCtx& ctx, const Hit& control); // the rule that refuses a press on it, or null
 void passTime(int ms);                                     // for tests: sets the clock forward
 
-// Runs an action with the context as the current one. The action is a copy, because many replace the regions.
+// Runs an action with `ctx` as the current context. It is a copy, because many actions replace the regions.
 template <class Call, class... Args>
 void runIn(UiCtx& ctx, Call action, Args... args) {
     if (!action) return;

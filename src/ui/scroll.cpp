@@ -17,7 +17,7 @@ void scrollArea(const RECT& r, int id, int max) {
     g_scrollAreas.push_back({r, id, max});
 }
 
-// Runs at the press and on every move. A press beside the thumb brings its middle under the mouse.
+// Called at the press and at every move. A press beside the thumb moves its middle under the mouse.
 static void dragThumb(int y, const RECT& track, int thumbTop, int thumb, const ScrollArea& area) {
     static int session = -1, grab = 0;
     if (std::exchange(session, g_dragSession) != g_dragSession)
@@ -61,17 +61,17 @@ void drawScrollbars(bool interactive) {
 namespace {
 
 struct List {
-    long long list = 0;        // what the area showed in its last frame
+    long long list = 0;        // the list that the area showed in its last frame
     std::vector<ListRow> rows; // of that frame
-    long long held = 0;        // the row by which the view was held
-    long long wanted = 0;      // the row that comes into view as soon as it is there
+    long long held = 0;        // the row that was kept at its place on the screen
+    long long wanted = 0;      // the row to scroll to as soon as it exists
     long long chosen = 0, dropped = 0;
     bool chosenLeft = false; // others have moved the chosen row while it was in view
-    float droppedAt = 0;     // the offset when `dropped` was let go
+    float droppedAt = 0;     // the offset when the row was dropped
 };
 List g_lists[SCROLL_COUNT];
 
-// What has changed since the last frame. Rows are named by their index in that frame; beyond both ends they are empty.
+// Compares a list with its last frame. `i` is the index of a row in that frame; outside the list, rows are empty.
 struct Change {
     List& last;
     const FindRow& find; // in this frame
@@ -81,11 +81,11 @@ struct Change {
     int indexOf(long long id) const { return int(std::ranges::find(last.rows, id, &ListRow::id) - last.rows.begin()); }
     ListRow row(int i) const { return i >= 0 && i < int(last.rows.size()) ? last.rows[size_t(i)] : ListRow{}; }
     bool inView(int i) const { return row(i).top < at + view && row(i).top + row(i).height > at; }
-    std::optional<int> moved(int i) const { // by so many pixels; nothing if the row is gone
+    std::optional<int> moved(int i) const { // by how many pixels; nothing if the row is gone
         const ListRow now = row(i).height ? find(row(i).id) : ListRow{};
         return now.height ? std::optional(now.top - row(i).top) : std::nullopt;
     }
-    // True if the row is gone or has moved unlike both neighbours, such as that of somebody who has gone offline.
+    // True if the row is gone, or has moved unlike both neighbours, as when a member goes offline.
     bool leftPlace(int i) const { return !moved(i) || (moved(i) != moved(i - 1) && moved(i) != moved(i + 1)); }
 };
 
@@ -98,7 +98,7 @@ void wantDropped(const Change& c) {
     c.last.wanted = c.find(dropped).height ? dropped : 0; // 0 if it is in a folded category
 }
 
-// The chosen row is wanted when it is another one, or when the user writes there after others have moved it.
+// The chosen row is wanted if it is a new choice, or if the user writes there after others have moved it.
 void wantChosen(const Change& c, long long chosen, bool writes) {
     const int i = c.indexOf(chosen);
     if (c.inView(i) && c.leftPlace(i)) c.last.chosenLeft = true;
@@ -108,8 +108,8 @@ void wantChosen(const Change& c, long long chosen, bool writes) {
     c.last.chosenLeft = false;
 }
 
-// The first row in view that has not left its place stays where it is on the screen. Half of it is enough, unless it is
-// this row that grows. At the top of the list nothing is held: new rows show there.
+// Keeps the first visible row that has not left its place where it is on the screen. Half of the row is enough, unless
+// its own height has changed. At the top of the list nothing is held, so that new rows become visible.
 void holdView(const Change& c) {
     const auto holds = [&](int i) {
         const ListRow row = c.row(i);

@@ -1,6 +1,6 @@
-// Scrolling: the offsets shared by the whole program, the areas of this frame, and their scrollbars.
-// Painters declare an area and draw their content shifted by its offset; wheel and thumb move it. UI thread only.
-// The frame painter lets g_scroll glide toward g_scrollTo: write the target, and both only to jump.
+// Scrolling: the offset of each area, the areas of this frame, and their scrollbars.
+// Painters call scrollArea() and shift their content by g_scroll; the wheel and the scrollbar change it. UI thread
+// only. To scroll smoothly, set g_scrollTo: g_scroll follows in the next frames. To jump, set both.
 #pragma once
 #include <functional>
 #include <vector>
@@ -10,7 +10,7 @@
 enum : int {
     SCROLL_RAIL = 0,
     SCROLL_SIDEBAR = 1,
-    SCROLL_MESSAGES = 2, // counts up from the newest message
+    SCROLL_MESSAGES = 2, // from the newest message upwards
     SCROLL_MEMBERS = 3,
     SCROLL_FRIENDS = 4,
     SCROLL_SETTINGS = 5, // main column of the settings and the plugin maker
@@ -18,7 +18,7 @@ enum : int {
     SCROLL_PANEL = 7,    // side panels of the plugin maker
     SCROLL_DIALOG = 8,   // a dialog's card that is taller than the window
     SCROLL_PANEL2 = 9,
-    SCROLL_FILES = 10, // that wait in the composer
+    SCROLL_FILES = 10, // attached in the composer
     SCROLL_COUNT = 11,
 };
 
@@ -32,25 +32,27 @@ extern float g_scroll[SCROLL_COUNT];   // what painters draw with
 extern float g_scrollTo[SCROLL_COUNT]; // where it glides to
 extern std::vector<ScrollArea> g_scrollAreas;
 
-void scrollArea(const RECT& r, int id, int max); // also keeps both offsets inside [0, max]
+void scrollArea(const RECT& r, int id, int max); // also limits both offsets to 0 to max
 void drawScrollbars(bool interactive);
 
-// ---- lists whose rows come, go and change places by themselves ----
+// ---- lists whose rows come, go and move by themselves ----
 
 struct ListRow {
     long long id = 0;
-    int top = 0, height = 0; // in the content, from its beginning; without a height: it is not there
+    int top = 0, height = 0; // from the beginning of the content. Height 0: there is no such row
 };
 
 std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int height);
 
-// Said before scrollArea(): what the reader sees stays where it is, whatever changes above. Another `list` in this area
-// begins at its top. The `chosen` row comes into view when it is another one, or has left it and one `writes` there.
+// Called before scrollArea(), with the height of the `view`. The visible rows stay where they are on the screen when
+// rows above them come, go or move. A different `list` in the area begins at its top. The `chosen` row is scrolled into
+// view when it is a new choice, or when others have moved it away and the user `writes` there.
 void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0, bool writes = false);
-void showRow(int id, long long row);     // once it is there
-void showDropped(int id, long long row); // once it has changed places: some do so only with the answer
+void showRow(int id, long long row);     // scrolls to it as soon as it exists
+void showDropped(int id, long long row); // the same once it has moved, which may take until the answer
 
-// The same for a list with too many rows to name them all. `seen`: in this frame, with one above the view.
+// The same for a list with too many rows for a vector: `find` returns one of them. Afterwards seeRows() gets those that
+// are visible in this frame, and the one above them.
 using FindRow = std::function<ListRow(long long id)>;
 void keepRows(int id, long long list, int view, const FindRow& find, long long chosen = 0, bool writes = false);
 void seeRows(int id, std::vector<ListRow> seen);

@@ -27,7 +27,7 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
     std::vector<int> widths;
     int sum = 0;
     for (const std::wstring& label : labels) sum += widths.emplace_back(textSize(F[FONT_LABEL], label));
-    const int beside = (room - sum) / n; // each label
+    const int beside = (room - sum) / n; // free space for each label
     if (beside < px(8)) {
         widths.assign(n, room / n);
     } else {
@@ -77,9 +77,9 @@ void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t
     txt(caption, {textLeft, top, textRight, top + px(18)}, F[FONT_CAPTION], C.textMuted);
     txt(title, {textLeft, titleTop, textRight, titleTop + px(30)}, F[FONT_TITLE], C.text);
 
-    const int ROW = px(40), count = (int)entries.size(), AREA = SCROLL_PANEL2; // the plugin maker never shows meanwhile
+    const int ROW = px(40), count = (int)entries.size(), AREA = SCROLL_PANEL2; // otherwise the plugin maker's
     RECT list{column.left, area.top + px(74), column.right, area.bottom};
-    static int shown = -1; // a page that was opened from elsewhere may lie below the list
+    static int shown = -1; // a page opened from elsewhere has to be scrolled into view
     if (std::exchange(shown, selected) != selected)
         g_scroll[AREA] = g_scrollTo[AREA] =
             std::clamp<float>(g_scrollTo[AREA], (selected + 1) * ROW - (list.bottom - list.top), selected * ROW);
@@ -89,7 +89,7 @@ void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t
     for (int i = 0, y = list.top - (int)lroundf(g_scroll[AREA]); i < count; i++, y += ROW)
         navItem({left, y, right, y + px(38)}, entries[i].second, entries[i].first, i == selected,
                 about(i, [onSelect, i, open = i == selected] {
-                    if (open || !draftsBlock()) onSelect(i); // Save and Discard are for the page that one sees
+                    if (open || !draftsBlock()) onSelect(i); // because Save and Discard are for the visible page
                 }));
     clipHits(regions, list);
 }
@@ -112,11 +112,11 @@ bool anyDraftDirty() {
     return std::any_of(g_drafts.begin(), g_drafts.end(), [](const auto& entry) { return isDirty(entry.second); });
 }
 
-// Both run from a copy: saving may close the dialog, and with it the drafts.
+// Both work on a copy, because saving may close the dialog, which clears the drafts.
 static void discardAll() {
     for (auto& [key, d] : std::map(g_drafts))
         if (isDirty(d) && d.discard) d.discard();
-    std::erase_if(g_drafts, [](const auto& entry) { return isDirty(entry.second); }); // what will not give way
+    std::erase_if(g_drafts, [](const auto& entry) { return isDirty(entry.second); }); // those that are still dirty
     g_unsavedBlink = 0;
     g_settingsMsg.clear();
 }
@@ -145,7 +145,7 @@ static unsigned g_barFrame = 0; // g_paintAt of the frame that had room for it
 int unsavedBarTop() { return g_barTop && g_barFrame == g_paintAt ? g_barTop : g_H; }
 
 void unsavedBar(RECT area, int x, int w) {
-    g_barTop = area.bottom - px(74); // told also without a bar: no notice shall lie where the next one comes
+    g_barTop = area.bottom - px(74); // set also without a bar, so that notices leave room for one
     g_barFrame = g_paintAt;
     if (!anyDraftDirty()) return;
     constexpr unsigned BLINK_MS = 1600, SHAKE_MS = 450;
@@ -165,7 +165,7 @@ void unsavedBar(RECT area, int x, int w) {
         fillR(bar, 12 * g_dpi, C.raised);
         strokeR(bar, 12 * g_dpi, C.border);
     }
-    hit(bar); // keeps clicks off the page beneath
+    hit(bar); // so that clicks don't reach the page below
 
     int bw = px(96), bh = px(36), save = bar.right - px(12) - bw, discard = save - px(8) - bw;
     int buttonTop = top + (height - bh) / 2, room = discard - (left + px(54));
@@ -180,7 +180,7 @@ void unsavedBar(RECT area, int x, int w) {
 }
 
 void blinkUnsaved() {
-    clickOnce(); // the warning is to be read
+    clickOnce(); // else a double click would close the page before the warning can be read
     g_unsavedBlink = ptick();
     startAnim();
     repaint();

@@ -1,4 +1,4 @@
-// Soft shadows. One small picture for each kind is kept: its corners are drawn as they are, its edges are stretched.
+// Soft shadows. For each kind one small picture is kept: its corners are drawn as they are, its edges are stretched.
 #include "ui/draw.h"
 #include "ui/theme.h"
 
@@ -7,7 +7,7 @@ using namespace Gdiplus;
 // Pixels between the corners; the middle one is stretched, so that no corner reaches into an edge.
 constexpr int MIDDLE = 5;
 
-struct Corner { // of the shadow, from its outermost pixel to where nothing changes any more
+struct Corner { // of the shadow; size(): from the outermost pixel to where nothing changes any more
     int radius, blur;
     int size() const { return blur + std::max(radius, blur); }
 };
@@ -32,7 +32,7 @@ void shadow(const RECT& r, float radius, int size, unsigned char a) {
     int w = r.right - r.left, h = r.bottom - r.top, most = std::min(w, h) / 2;
     Corner corner{std::min((int)lroundf(radius), most), std::min(std::max(size * 5 / 8, 1), most)};
     if (corner.blur < 1) return;
-    int darkness = a * (C.light ? 3 : 8) / 10, drop = size / 3; // on light ground the same black looks like dirt
+    int darkness = a * (C.light ? 3 : 8) / 10, drop = size / 3; // on a light background the same black would look dirty
 
     static std::map<std::tuple<int, int, int>, std::unique_ptr<Bitmap>> kept;
     std::unique_ptr<Bitmap>& picture = kept[{corner.radius, corner.blur, darkness}];

@@ -11,7 +11,7 @@ std::function<void(const std::wstring& text, const RECT& r)> g_textTap;
 
 namespace {
 
-class UseFont { // selects a font while it lives
+class UseFont { // selects a font while it exists
 public:
     UseFont(HDC dc, HFONT font) : dc(dc), before(SelectObject(dc, font)) {}
     ~UseFont() { SelectObject(dc, before); }
@@ -23,7 +23,7 @@ private:
     HGDIOBJ before;
 };
 
-// Length of the picture that begins at i. Keycaps stay letters: digits are too frequent in texts to look at each.
+// Length of the emoji at i that is drawn as a picture. Keycaps stay letters: texts have too many digits to check each.
 size_t pictureLen(const std::wstring& s, size_t i) { return (unsigned)s[i] > 0xA8 ? emojiLen(s, i) : 0; }
 
 bool hasPicture(const std::wstring& s) {
@@ -95,8 +95,8 @@ struct EmojiText {
         return sum;
     }
 
-    // How much of the text fits, in whole letters and emoji. Measuring from the end would take seconds for a long
-    // one: a guess is doubled until it is too much, then halved.
+    // Returns how many characters fit, in whole letters and emoji. Doubles a guess until it is too much, and searches
+    // between the last two: trying every length would take seconds for a long text.
     size_t fitting(const std::wstring& text, int room) const {
         const Signs signs = signsOf(text);
         std::vector<size_t> ends{0};
@@ -125,7 +125,7 @@ struct EmojiText {
 
     void wrap(const std::wstring& paragraph, int room, std::vector<std::wstring>& lines) const {
         const Signs signs = signsOf(paragraph);
-        std::wstring line, way; // each line is read in the paragraph's direction, and not in that of its first word
+        std::wstring line, way; // `way`: a mark that gives a line the direction of its paragraph
         if (!qv::readsPlainly(paragraph)) way = signs[0].leftward ? L'\u200F' : L'\u200E';
         auto endLine = [&] {
             lines.push_back(way + line.substr(0, line.find_last_not_of(L' ') + 1));
@@ -151,7 +151,7 @@ struct EmojiText {
         endLine();
     }
 
-    // Stops once there are more than `enough`: a field may hold a whole contract.
+    // Stops when there are more than `enough` lines, because the text of a field may be very long.
     std::vector<std::wstring> lines(const std::wstring& text, int room, unsigned flags, size_t enough) const {
         std::vector<std::wstring> all;
         if (flags & DT_SINGLELINE) {
@@ -205,7 +205,7 @@ struct EmojiText {
     }
 };
 
-// Where the text itself stands in its rectangle.
+// Returns the part of the rectangle that the text covers.
 RECT placeOf(const std::wstring& text, RECT r, HFONT font, unsigned flags) {
     if (flags & DT_WORDBREAK) {
         r.bottom = std::min(r.bottom, r.top + textHeight(text, font, r.right - r.left));
@@ -218,7 +218,7 @@ RECT placeOf(const std::wstring& text, RECT r, HFONT font, unsigned flags) {
     return r;
 }
 
-// Without what only turns letters or joins them to another text.
+// Removes characters that only set the direction of the text, or join it to another one.
 std::wstring asRead(std::wstring text) {
     std::erase_if(text, [](wchar_t c) {
         return c == 0x200E || c == 0x200F || (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
@@ -254,7 +254,7 @@ void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned
         EmojiText(font).draw(text, r, flags);
         return;
     }
-    // A paragraph that is not cut may reach out of its rectangle: tall letters do.
+    // Without an ellipsis a paragraph may extend beyond its rectangle, as tall letters do.
     if (flags & DT_WORDBREAK && !(flags & DT_END_ELLIPSIS)) flags |= DT_NOCLIP;
     DrawTextW(g_dc, text.c_str(), (int)text.size(), &r, flags | DT_NOPREFIX);
 }

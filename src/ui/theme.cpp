@@ -97,7 +97,7 @@ COLORREF hslToRgb(float h, float s, float l) {
 
 namespace {
 
-// The colours of Quor+ keep the lightness of the theme and take hue and saturation of the user's colour.
+// Backgrounds chosen with Quor+ keep the lightness of the theme, and get hue and saturation of the user's colour.
 void tintBackground(int rgb) {
     Hsl own = rgbToHsl(rgb);
     auto tint = [&](COLORREF& slot, float saturation) {
@@ -108,7 +108,7 @@ void tintBackground(int rgb) {
     tint(C.textMuted, 0.4f * own.s);
 }
 
-// A colour that cannot be read on the theme is moved to a lightness that can.
+// The lightness of the user's colour is limited to what is readable on the theme.
 void replaceAccent(int rgb) {
     Hsl own = rgbToHsl(rgb);
     float s = std::max(0.45f, own.s);
@@ -132,7 +132,7 @@ void applyTheme() {
 }
 
 void themeChanged() {
-    g_emojiCache.clear(); // some pictures carry the text's colour
+    g_emojiCache.clear(); // some pictures have the colour of the text
     RedrawWindow(g_hwnd, nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
     for (Overlay* o : g_overlays) InvalidateRect(o->hwnd, nullptr, FALSE);
 }

@@ -1,6 +1,6 @@
-// The live colour set and the tables it is filled from.
-// Every painter reads C; start-up, the settings and the Quor+ timer refill it. UI thread only.
-// Everything drawn takes a COLORREF (red in the low byte); preferences and records hold 0xRRGGBB: see fromRgb.
+// The current colours, and the tables from which they are chosen.
+// Every painter reads C; start-up, the settings and the Quor+ timer fill it. UI thread only.
+// All drawing functions take a COLORREF (red in the low byte); preferences and records hold 0xRRGGBB: see fromRgb.
 #pragma once
 #include "platform/platform.h"
 
@@ -44,10 +44,10 @@ constexpr COLORREF GOLD = 0x44C5F6;   // owners and founders
 constexpr COLORREF BLUE = 0xFF8B3D;   // official servers
 
 void applyTheme();   // refills C from the preferences
-void themeChanged(); // call it after applyTheme once the window exists: repaints all that shows the old colours
+void themeChanged(); // repaints everything; call it after applyTheme if the window exists
 
-COLORREF mix(COLORREF a, COLORREF b, float t);
-COLORREF soft(COLORREF a, COLORREF b, float t); // a tint that stays weaker on the light theme
+COLORREF mix(COLORREF a, COLORREF b, float t);  // from a (t = 0) to b (t = 1)
+COLORREF soft(COLORREF a, COLORREF b, float t); // the same, but weaker in the light theme
 
 constexpr COLORREF fromRgb(int rgb) { return (COLORREF)((rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF)); }
 constexpr int toRgb(COLORREF c) { return (int)((c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF)); }

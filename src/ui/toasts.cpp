@@ -47,7 +47,7 @@ static void dropOldest() {
 static SIZE sizeOf(const Toast& t) {
     int w = px(340);
     const int line = lineHeight(F[FONT_BODY_STRONG]);
-    if (t.text.empty()) // the service's words may need several lines
+    if (t.text.empty()) // a text of the service may need several lines
         return {w, px(50) + std::clamp(measureTextH(t.title, F[FONT_BODY_STRONG], w - px(100)) - line, 0, 2 * line)};
     return {w, px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(50))};
 }
@@ -91,13 +91,13 @@ static void dismiss(Toast& t) {
 
 void toastErr(const std::wstring& detail) { toast(L"Something went wrong", detail, RED, Ic::Info, 4500); }
 
-// ---- where they stand ----
+// ---- where notices are ----
 
-// Not over another program that the user has gone to, where some desktops would show them. A window that was never in
-// front is still on its way there.
+// False while another program is in front, because some desktops would show notices above it. A window that has never
+// had the focus is only just opening.
 static bool mayShow() { return appActive() || (IsWindowVisible(g_hwnd) && !g_hwnd->gotFocusAt); }
 
-// Its time runs only while it can be seen: who comes back finds what he has missed.
+// While notices are hidden, their time stands still, so that the user sees them after coming back.
 static void holdTimeWhileAway() {
     static unsigned lookedAt = 0;
     static bool away = false;
@@ -126,13 +126,13 @@ static void hide(const Overlay* popup) {
     if (IsWindowVisible(popup->hwnd)) ShowWindow(popup->hwnd, SW_HIDE);
 }
 
-// `bottom` is where the notice ends; returns where the next one does.
+// Places a notice above `bottom`, and returns the `bottom` of the next one.
 static int place(Toast& t, Overlay* popup, int right, int bottom) {
     constexpr float SLIDES = 320;
     unsigned age = ageOf(t);
     float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / SLIDES), 4);
     float out = age > t.life ? std::min(1.0f, (age - t.life) / (float)FADES) : 0;
-    if (out >= 1) { // it may have to wait for an older one before it goes, but must not take clicks
+    if (out >= 1) { // it is removed after older ones, but must take no clicks meanwhile
         hide(popup);
         return bottom;
     }
@@ -148,13 +148,13 @@ static int place(Toast& t, Overlay* popup, int right, int bottom) {
     return y - px(10);
 }
 
-// The desktop's notices may stand in the same corner: those of the window go above them.
+// Desktop notices may be in the same corner: returns the `bottom` for those of the window, above them.
 static int aboveOthers(int right, int bottom) {
     auto inWay = [&](const Overlay* o) {
         const bool ours = std::ranges::count(g_toasts, o->hwnd, &Toast::hwnd);
         return o->kind & OV_NOTICE && !ours && o->x < right && o->y < bottom && o->y + o->h > bottom - px(60);
     };
-    for (const Overlay* o : g_overlays | std::views::reverse) // the newest stands lowest
+    for (const Overlay* o : g_overlays | std::views::reverse) // the newest is the lowest
         if (inWay(o)) bottom = o->y - px(10);
     return bottom;
 }
@@ -163,7 +163,7 @@ RECT keptClear() {
     int top = g_H - px(g_scr == Scr::Main ? 96 : 24);
     for (const ScrollArea& area : g_scrollAreas) // a long text or files make the composer higher
         if (area.id == SCROLL_MESSAGES) top = std::min(top, std::max<int>(area.rect.bottom, g_H / 2));
-    return toScreen({0, std::min(top, unsavedBarTop() - px(10)), g_W, g_H}); // nor over a Save that waits
+    return toScreen({0, std::min(top, unsavedBarTop() - px(10)), g_W, g_H}); // also above the bar with Save and Discard
 }
 
 static void placeToasts() {
@@ -193,7 +193,7 @@ static void syncToasts(unsigned birth, RECT client) {
     if (found == g_toasts.end()) return;
     const Toast& t = *found;
     int w = client.right, h = client.bottom;
-    bool plain = t.text.empty(); // in the middle
+    bool plain = t.text.empty(); // without text: vertically centred
     const int top = (px(47) - lineHeight(F[FONT_BODY_STRONG])) / 2;
 
     float cx = px(31), cy = plain ? h / 2 - px(1) : px(31);
@@ -236,7 +236,7 @@ void updateTooltip() {
     constexpr unsigned DELAY = 450; // ms
     std::wstring wanted = std::exchange(g_tipText, {});
     bool instant = std::exchange(g_tipInstant, false);
-    if (!wanted.empty() && wanted == g_tipPending) return; // it waits or shows already
+    if (!wanted.empty() && wanted == g_tipPending) return; // it is visible, or will be after the delay
     if (wanted != g_tipShown) {
         closeOverlays(OV_TIP);
         g_tipShown.clear();
@@ -248,7 +248,7 @@ void updateTooltip() {
     else SetTimer(g_hwnd, TIMER_TOOLTIP, DELAY, nullptr);
 }
 
-// A tooltip may tell the whole of somebody's text that was cut: a long one becomes a paragraph.
+// A tooltip may show a long text that is cut elsewhere: then it becomes a paragraph.
 static int tooltipRoom() { return std::min(px(480), g_W - px(40)); }
 static bool tooltipWraps(const std::wstring& text) { return textSize(F[FONT_LABEL], text) > tooltipRoom(); }
 
@@ -258,7 +258,7 @@ static SIZE tooltipSize(const std::wstring& text) {
 }
 
 static void paintTooltip(RECT r, const std::wstring& text, bool wraps) {
-    if (!C.light) strokeR(r, 0, C.border); // dark on dark
+    if (!C.light) strokeR(r, 0, C.border); // else invisible on a dark background
     if (wraps) InflateRect(&r, -px(10), -px(6));
     txt(text, r, F[FONT_LABEL], C.light ? WHITE : C.text, wraps ? DT_WORDBREAK : TEXT_CENTRE);
 }
@@ -285,7 +285,7 @@ void showTooltip() {
     KillTimer(g_hwnd, TIMER_TOOLTIP);
     if (g_tipPending.empty() || g_tipPending == g_tipShown || qv_byFinger()) return;
     for (const Overlay* o : g_overlays)
-        if (o->kind & OV_ANCHORED) return; // it would lie over what the user has just opened
+        if (o->kind & OV_ANCHORED) return; // it would cover what the user has just opened
     closeOverlays(OV_TIP);
     g_tipShown = g_tipPending;
     RECT r = tooltipPlace(g_tipShown);

@@ -1,6 +1,6 @@
 // Notices in the corner of the main window, and tooltips.
-// toast() is for everybody on the UI thread; worker threads post a notice to the main window instead.
-// Widgets ask for a tooltip by writing g_tipText and g_tipRect while they are painted.
+// Called from anywhere on the UI thread; other threads post WM_QV_NOTICE to the main window instead.
+// Widgets call tip() while they are painted.
 #pragma once
 #include <climits>
 #include <deque>
@@ -14,29 +14,29 @@ struct Toast {
     std::wstring text;
     COLORREF colour = 0;
     Ic icon = Ic::None;
-    unsigned birth = 0; // a ptick(), unique among the live ones: the notice's key
-    unsigned life = 0;  // milliseconds; shortened to dismiss it
+    unsigned birth = 0; // ptick() when it appeared; unique, so that it identifies the notice
+    unsigned life = 0;  // in milliseconds; shortened to dismiss it
     HWND hwnd = nullptr;
     int alpha = 255;
-    std::function<bool()> holds; // whether what it says is still so
+    std::function<bool()> holds; // returns false when the notice is no longer true, which closes it
 };
 extern std::deque<Toast> g_toasts; // oldest first
 
-// The same title and text again, while the first is still up, only prolongs it.
+// Shows a notice. If one with the same title and text is still open, that one stays longer instead.
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
            std::function<bool()> holds = {});
 void toastErr(const std::wstring& detail); // "Something went wrong" with this text
 
-void layoutToasts(); // drops what has expired and places the rest
-RECT keptClear();    // on the screen: the lower end of the main window, where no notice lies
+void layoutToasts(); // removes expired notices and places the others
+RECT keptClear();    // the lower end of the main window, which notices must not cover; in screen coordinates
 
-// Tooltips of the main window. The texts last for one frame.
+// Tooltips of the main window. g_tipText is set again in each frame.
 extern std::wstring g_tipText;
 extern RECT g_tipRect;
 extern bool g_tipInstant; // without the usual delay
 extern std::wstring g_tipShown, g_tipPending;
 
-void tip(const RECT& r, const std::wstring& text);    // asks for it while r is hovered in the main window
-void tipNow(const RECT& r, const std::wstring& text); // without the delay, in popups too
-void updateTooltip();                                 // after every frame of the main window
-void showTooltip();                                   // the delay is over
+void tip(const RECT& r, const std::wstring& text);    // shows it while the mouse is over r; main window only
+void tipNow(const RECT& r, const std::wstring& text); // without a delay, and also in popups
+void updateTooltip();                                 // called after every frame of the main window
+void showTooltip();                                   // called when the delay is over

@@ -1,6 +1,4 @@
-// Everything that a screen is made of, in one include.
-// Called by screens, from their painters and callbacks, on the UI thread.
-// Each header below tells about one thing; read the one you need.
+// All headers of the toolkit that screens need, in one include. UI thread only.
 #pragma once
 #include "ui/anim.h"
 #include "ui/colour_editor.h"

@@ -5,7 +5,7 @@
 int scrollBeside(int turn) {
     constexpr int SCROLLS = 40;     // 120ths of a notch
     constexpr unsigned PAUSE = 300; // ms, after which another movement begins
-    static int turned = 0;          // by this movement, while a popup is open
+    static int turned = 0;          // how far in this movement, while a popup is open
     static unsigned turnedAt = 0;
     const unsigned now = GetTickCount();
     if (now - std::exchange(turnedAt, now) > PAUSE) turned = 0;

@@ -1,7 +1,7 @@
-// Turns of the wheel, or of two fingers on a touchpad, beside an open popup. Called by the window procedures of what
-// scrolls there. UI thread only.
+// The wheel, or two fingers on a touchpad, over a window while a popup is open. Called by the procedures of windows
+// that scroll, except popups. UI thread only.
 #pragma once
 
-// `turn`: in 120ths of a notch. Closes the anchored popups, and returns how far to scroll. While the fingers only
-// tremble the popups stay, and it returns 0.
+// Closes the anchored popups and returns how far to scroll, in 120ths of a notch as `turn`. Returns 0 and leaves them
+// open while the movement is so small that the fingers may only have trembled.
 int scrollBeside(int turn);

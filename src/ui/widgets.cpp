@@ -45,14 +45,14 @@ static ButtonColours buttonColours(BtnKind kind, float h) {
 
 void button(RECT r, const std::wstring& label, BtnKind kind, Action onClick, Ic ic, bool enabled) {
     ButtonColours colours = buttonColours(kind, enabled ? hovT(r) : 0);
-    bool filled = colours.fill == colours.outline; // grey letters would drown in a strong colour
+    bool filled = colours.fill == colours.outline; // grey letters would be unreadable on a strong colour
     if (!enabled) colours.label = filled ? mix(mix(C.panel, colours.fill, 0.6f), WHITE, 0.75f) : C.textMuted;
     RECT face = r;
     if (enabled && hovered(r) && g_ctx->mouseDown) InflateRect(&face, -px(1.5f), -px(1));
     fillR(face, 9 * g_dpi, colours.fill, enabled ? 255 : 150);
     if (enabled || !filled) strokeR(face, 9 * g_dpi, colours.outline, 1, enabled ? 255 : 140);
 
-    // What does not fit goes in this order: the icon, the size of the letters, the end of the label.
+    // If there is not enough room, it loses the icon first, then the letters get smaller, then the label is cut.
     int room = width(face) - 2 * px(12), iconRoom = ic == Ic::None ? 0 : px(17) + (label.empty() ? 0 : px(8));
     HFONT font = F[FONT_BUTTON];
     int full = textSize(font, label);
@@ -74,7 +74,7 @@ void iconButton(RECT r, Ic ic, Action onClick, bool active, COLORREF colour, con
         fillR(r, 9 * g_dpi, mix(C.panel, C.accent, C.light ? 0.091f : 0.13f));
         if (!colour) colour = ink(C.accentHover);
     } else {
-        if (h > 0.01f) fillR(r, 9 * g_dpi, C.text, (unsigned char)(18 * h)); // on C.panel this is C.hover
+        if (h > 0.01f) fillR(r, 9 * g_dpi, C.text, (unsigned char)(18 * h)); // on C.panel this looks like C.hover
         if (!colour) colour = mix(C.textMuted, C.text, h);
     }
     icon(ic, r.left + (width(r) - s) * 0.5f, r.top + (height(r) - s) * 0.5f, s, colour);
@@ -92,9 +92,9 @@ void checkbox(RECT r, bool checked, const std::wstring& label, Action onClick, H
     strokeR(box, 5 * g_dpi, on > 0.5f ? C.accent : mix(edge(), C.textDim, h));
     if (on > 0.05f) icon(Ic::Check, box.left + 2 * g_dpi, box.top + 2 * g_dpi, 14 * g_dpi, mix(C.nav, WHITE, on));
     if (!font) font = F[FONT_SMALL];
-    int textTop = top + (size - lineHeight(font)) / 2; // its first line stands beside the box
+    int textTop = top + (size - lineHeight(font)) / 2; // the first line is beside the box
     txt(label, {r.left + size + px(10), textTop, r.right, r.bottom}, font, C.textDim, DT_WORDBREAK);
-    hit(r, std::move(onClick)); // the whole row, even when nothing happens: the click must not reach what lies beneath
+    hit(r, std::move(onClick)); // also without an action, so that a click doesn't reach what lies below
 }
 
 void toggle(RECT r, bool on, Action onClick) {

@@ -1,4 +1,4 @@
-// The main window as painters know it: size, scale, and the numbers of its timers.
+// What painters need of the main window: its size and scale, and the numbers of its timers.
 // Called by painters and callbacks on the UI thread.
 // Its handle, and the messages that other threads post to it, are in base/mainwindow.h.
 #pragma once
@@ -9,12 +9,12 @@
 extern int g_W, g_H; // client size in pixels
 extern float g_dpi;  // interface scale: 1 at 96 DPI
 
-inline bool held(int vk) { return GetKeyState(vk) < 0; } // a key that is down
+inline bool held(int vk) { return GetKeyState(vk) < 0; } // true while the key is down
 
-// Lengths are written at scale 1. Each one is scaled and rounded by itself; sums of rounded lengths are not re-rounded.
+// Converts a length at scale 1 to pixels. Each length is rounded by itself, so px(a) + px(b) may differ from px(a + b).
 inline int px(float length) { return (int)lroundf(length * g_dpi); }
 
-// Timers of g_hwnd share one id space. Arming a running one starts its delay again.
+// The timers of g_hwnd. Setting one that is running starts its delay again.
 enum : unsigned {
     TIMER_IDLE = 2,
     TIMER_TYPING = 3,

@@ -44,7 +44,7 @@ void tellControl(HWND control, const RECT& r) {
     if (!g_file.empty()) g_lines += line(GetFocus() == control ? "focus" : "field", r, controlText(control));
 }
 
-// In every window: what one of them does counts in the others.
+// In all windows, because a change in one of them may refuse presses in the others.
 static std::string deafControls() {
     std::string all;
     auto look = [&all](const UiCtx& ctx) {
@@ -65,7 +65,7 @@ void tellFrame() {
     if (g_file.empty()) return;
     static unsigned frames = 0;
     const std::string deaf = deafControls();
-    if (!deaf.empty()) g_ctx == &g_mainCtx ? void(g_animating = true) : startAnim(); // until they take a press
+    if (!deaf.empty()) g_ctx == &g_mainCtx ? void(g_animating = true) : startAnim(); // paints until they accept presses
     if (g_ctx == &g_mainCtx && g_animating) g_lines.insert(0, "moving " + std::to_string(++frames) + "\n");
     g_told[g_ctx] = std::exchange(g_lines, {});
     std::string all = g_told[&g_mainCtx];
@@ -82,7 +82,7 @@ void tellFrame() {
                std::none_of(g_overlays.begin(), g_overlays.end(), [&](Overlay* o) { return &o->ctx == window.first; });
     });
 
-    // Whoever reads finds a whole frame, never a part.
+    // The file is replaced as a whole: readers never see half a frame.
     qv::NewFile file(W(g_file));
     if (file.write(all)) file.takePlace();
 }

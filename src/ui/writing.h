@@ -1,17 +1,17 @@
-// What the user's hand puts into a field or beside it: letters, also those that find no room, what is pasted, an emoji,
-// a file. Who writes waits for nothing else. The fields say so and those who add to them; whoever wants to show or move
-// something asks. UI thread only.
+// Whether the user is writing. Meanwhile nothing may open by itself or move the keyboard away.
+// wroteByHand() is called for each letter, paste, emoji or file that the user adds, even if the field is full; whatever
+// wants to show or move something calls isWriting(). UI thread only.
 #pragma once
-#include "ui/fields.h" // g_lettersTyped: how often
+#include "ui/fields.h" // for g_lettersTyped, which counts the calls of wroteByHand()
 
 void wroteByHand();
-bool isPaste(unsigned vk);   // with what is held
-std::string copiedText();    // in lines that end with LF
-extern unsigned g_wroteAt;   // GetTickCount(), of the last time
-extern double g_lastInputAt; // preciseMs(), of the last key, wheel or move of the mouse
+bool isPaste(unsigned vk);   // with the modifier keys that are down
+std::string copiedText();    // from the clipboard; lines end with LF
+extern unsigned g_wroteAt;   // GetTickCount() of the last wroteByHand()
+extern double g_lastInputAt; // preciseMs() of the last key, wheel or mouse movement
 constexpr unsigned SENTENCE_MS = 2000;
-bool isWriting(); // until he has paused for so long: a dialog that nobody has asked for waits
+bool isWriting(); // until the user has paused for SENTENCE_MS
 
-// What is written as it was shown elsewhere: "@mira", or a code in groups, "438 759". Recovery codes stay as they are.
+// The name or code in a field, also if it was written as it is shown elsewhere: "@mira", "438 759".
 std::string nameIn(int slot);
 std::string codeIn(int slot);
