@@ -21,7 +21,7 @@ public:
         if (since > EVEN_MS) measureFrom(now);
         heard += ms;
         const double took = now - evenSince, ahead = heard - took; // only late sound comes faster than speech
-        const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since); // some devices start slowly
+        const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since); // the first sound may take long
         if (strain >= pause) return halted(now);
         if (took >= EVEN_MS) {
             if (ahead < took) late = 0;
@@ -108,8 +108,8 @@ static int noteUnplugged(void*, SDL_Event* e) {
     return 1;
 }
 
-// SDL goes on calling back for a device that has ended. Over SDL 3 the device's status does not tell, and nothing tells
-// that the server of the default loudspeakers has gone.
+// SDL goes on calling back for a device that has ended. Over SDL 3 the device's status does not show that, and nothing
+// shows that the server of the default loudspeakers has gone.
 static bool hasEnded(const QvWave* d) {
     return (g_unplugged & 1u << d->device % 32) || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
            (onServer() && !qv::soundServerStays());
@@ -251,7 +251,7 @@ static void meetServer(std::unique_lock<std::mutex>& lock) {
     if (!open.empty()) return;
     SDL_AudioQuit();
     qv::meetSoundServer(); // connects meanwhile
-    // If the server is only away for a moment, we must not take its sound card: it would have no devices without it.
+    // If the server is only away for a moment, we must not take its sound card: without it, it would have no devices.
     SDL_AudioInit(g_served ? "pulseaudio" : nullptr);
     SDL_DelEventWatch(noteUnplugged, nullptr);
     SDL_AddEventWatch(noteUnplugged, nullptr);

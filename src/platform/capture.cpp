@@ -131,7 +131,7 @@ MonitorLayout monitorLayout() {
     return layoutOf(display);
 }
 
-// Readings go into two sheets in turn, so that the one before is there to compare with.
+// Readings go into two sheets in turn, so that each can be compared with the one before.
 struct ScreenReader::Server {
     ServerLink display = connectToPicture();
     RECT inside{};

@@ -26,7 +26,7 @@ struct MonitorLayout {
     int mark = 0;               // a hash of the monitors' names, places and sizes
     int order = 0;              // the same, but it also changes when another monitor becomes the primary one
 };
-MonitorLayout monitorLayout(); // UI thread. The current one, which the desktop library would not notice
+MonitorLayout monitorLayout(); // UI thread. The current one; SDL would not notice a change
 
 class ScreenReader {
 public:

@@ -175,7 +175,7 @@ static bool isWhole(const std::string& png) {
 std::string qv::clipboardPng() {
     const Connection others(XOpenDisplay(nullptr), XCloseDisplay);
     std::string png;
-    for (const DWORD headStartMs : {50, 500, 2000}) { // the computer may be busy
+    for (const DWORD headStartMs : {50, 500, 2000}) { // longer if the computer is busy
         const Patience patience{15000, 512 << 20, [] { return true; }, headStartMs};
         png = others ? askFor("image/png", others.get(), patience).value_or("") : "";
         if (png.empty() || isWhole(png)) break;

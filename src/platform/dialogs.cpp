@@ -33,7 +33,7 @@ std::vector<std::pair<string, string>> filtersOf(const wchar_t* pairs) {
             else if (isalpha(uint8_t(c))) patterns += {'[', char(tolower(c)), char(toupper(c)), ']'};
             else patterns += c;
         }
-        filters.emplace_back(name, patterns == "*.*" ? "*" : patterns); // a name needs no dot
+        filters.emplace_back(name, patterns == "*.*" ? "*" : patterns); // "*.*" is meant to include names without a dot
     }
     return filters;
 }
@@ -103,7 +103,7 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
     return output || !closed ? output : "";
 }
 
-// No value when there is no such program.
+// No value if there is no such program.
 Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
     int fd = -1;
     // A Wayland window could not be attached to ours, nor could one that the portal shows for a newer zenity.
@@ -117,7 +117,7 @@ Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
 }
 
 std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
-    if (qvs().quit) return {}; // the client ends
+    if (qvs().quit) return {}; // the client is closing
     const QvQuestion q = questionOf(ofn, save);
     const QvElsewhere window;
     const auto askPortal = [&] {

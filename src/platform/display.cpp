@@ -10,7 +10,7 @@
 #include "platform/internal.h"
 #include "platform/refresh.h"
 
-// A window's property; empty when it has none.
+// Returns a window's property; empty if it has none.
 static std::vector<unsigned long> numbersOf(Display* display, Window w, const char* property) {
     Atom type = 0;
     int format = 0;
@@ -187,7 +187,7 @@ void qv::roundOff(HWND w, int radius) {
                             int(lines.size()), ShapeSet, YXBanded);
 }
 
-static Display* connection() { // SDL's; null without a window
+static Display* connection() { // SDL's; null if there is no window yet
     SDL_SysWMinfo info;
     for (QvWnd* w : qvs().wins)
         if (onX11(w, &info)) return info.info.x11.display;

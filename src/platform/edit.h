@@ -13,5 +13,5 @@ struct FINDTEXTEXW {
     CHARRANGE chrgText;
 };
 
-void qv_editCreated(QvWnd* w); // before WM_CREATE
+void qv_editCreated(QvWnd* w); // call before WM_CREATE is sent
 LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);

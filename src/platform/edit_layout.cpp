@@ -1,4 +1,4 @@
-// Where the edit control's characters stand: layout, geometry, scrolling, painting.
+// Where the edit control's characters are: layout, geometry, scrolling, painting.
 // All lines are as high as the font, so that an emoji or a letter from another font doesn't move the others.
 #include <span>
 

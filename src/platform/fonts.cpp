@@ -26,7 +26,7 @@ void configureFonts() {
         std::string own = qv::exeDir() + "/fonts";
         FcConfigAppFontAddDir(config, reinterpret_cast<const FcChar8*>(own.c_str()));
         FcConfigSetCurrent(config);
-        FcConfigDestroy(config); // the process keeps its own reference
+        FcConfigDestroy(config); // fontconfig keeps a reference
         return true;
     }();
     (void)done;

@@ -123,10 +123,10 @@ public:
         REAL v[8];
     };
     explicit GraphicsPath(FillMode mode = FillModeAlternate) : fillMode(mode) {}
-    Status StartFigure() {
+    Status StartFigure() { // the next point begins a new figure
         figureOpen = 0;
         return Ok;
-    } // the next point begins a figure of its own
+    }
     Status AddLine(REAL x1, REAL y1, REAL x2, REAL y2);
     Status AddLines(const PointF* points, int count);
     Status AddBezier(REAL x1, REAL y1, REAL x2, REAL y2, REAL x3, REAL y3, REAL x4, REAL y4);
@@ -259,6 +259,6 @@ private:
 } // namespace Gdiplus
 
 namespace qv {
-// One emoji in a new square picture; glyphs without colours of their own get the given one.
+// Returns a new square picture of an emoji. One that has no colours of its own gets `color`.
 Gdiplus::Bitmap* emojiBitmap(const std::wstring& text, int size, COLORREF color);
 } // namespace qv

@@ -180,7 +180,7 @@ bool qv_decodeGif(QvDecoding& work) {
     ok |= work.effort.spent() && !image->frames.empty(); // if the time is over, the frames so far are shown
     DGifCloseFile(gif, nullptr);
     if (ok) image->surface = cairo_surface_reference(image->frames[0]);
-    if (!ok || image->frames.size() == 1) { // a still picture has no frames
+    if (!ok || image->frames.size() == 1) { // an image with one picture has no frames
         for (cairo_surface_t* f : image->frames) cairo_surface_destroy(f);
         image->frames.clear();
         image->delays.clear();

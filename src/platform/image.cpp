@@ -241,7 +241,7 @@ Status Graphics::DrawImage(Image* i, const RectF& dst, const RectF& src, REAL op
     cairo_set_source_surface(cr, scaled ? scaled : i->surface, -sx, -sy);
     cairo_surface_destroy(scaled);
     cairo_pattern_t* p = cairo_get_source(cr);
-    cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD); // no fading at the edges
+    cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD); // so that the edges don't fade
     cairo_pattern_set_filter(p, nearest ? CAIRO_FILTER_NEAREST : reduced ? CAIRO_FILTER_GOOD : CAIRO_FILTER_BILINEAR);
 
     if (ink) {

@@ -385,7 +385,7 @@ void qv_translate(const SDL_Event& e) {
     }
     QvWnd* w = nullptr;
     switch (e.type) {
-    case SDL_QUIT: // only a signal causes this: the session ends, so the program must, not just its window
+    case SDL_QUIT: // only a signal causes this, as at a log-out: end the program, not just its window
         if ((w = qv_mainWindow())) qv_postInput(w, WM_CLOSE, 1, 0);
         break;
     case SDL_WINDOWEVENT:

@@ -176,7 +176,7 @@ static void begin(int round, bool reads) {
     reads ? ibus_input_context_focus_in(g_input) : ibus_input_context_focus_out(g_input);
 }
 
-// ---- for the interface thread ----
+// ---- called by the UI thread ----
 
 void qv_startMethod() {
     if (g_thread) return;

@@ -4,8 +4,7 @@
 
 #include "platform/types.h"
 
-// The class of the client's main window. A second start looks for it, and dropped files, the end of the session and a
-// new scale are reported to it.
+// Class of the client's main window. A second start looks for it; it is told of dropped files, log-out and new scale.
 constexpr wchar_t QV_MAIN_CLASS[] = L"QuorvelWindow";
 
 constexpr WPARAM QV_CLOSE_QUITS = 2; // wParam of WM_CLOSE: the user quits the program, not just its window

@@ -35,7 +35,7 @@ enum HandleTag : uint32_t {
     tagProcess = 0x5156B0C5,
     tagFind = 0x46494E44
 };
-struct QvFile { // the end of a pipe
+struct QvFile { // one end of a pipe
     uint32_t tag;
     int fd;
     bool standard = false; // standard input and output: never closed
@@ -99,7 +99,7 @@ struct QvState {
     std::deque<MSG> translated;  // the messages into which the last event was translated; UI thread only
     std::set<QvWnd*> needPresent;
     std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, as in their last WM_SIZE; 0 after minimising
-    QvWnd remoteWnd;                   // stands for the main window of another running instance
+    QvWnd remoteWnd;                   // stands for the main window of a client that already runs
     unsigned long askedAt = 0; // while a second start's request is handled: the X server's time when the user made it
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
@@ -220,7 +220,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod);
 int qv_keyOf(const SDL_Keysym& key); // the virtual key, the same for the left and the right one
 bool qv_isModifier(const SDL_Keysym& key);
 bool qv_isShortcut(const SDL_Keysym& key);
-int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
+int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0 if there is none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 
 // What the X server says about a key is stored in SDL_Keysym::unused: these flags, the key's code and the state.
@@ -299,10 +299,10 @@ struct QvTextPicture {
     void make(PangoLayout* layout, bool underline, const RECT* limit = nullptr, // leaves out what is outside the limit
               const qv::Font* even = nullptr);              // makes all lines exactly as high as this font
     void draw(cairo_t* cr, int x, int y, COLORREF c) const; // only if qv_wholePixels(cr)
-    cairo_surface_t *mask = nullptr, *colours = nullptr;    // the glyphs' shapes; emoji, which bring their colours
-    RECT r;                                                 // where both lie
+    cairo_surface_t *mask = nullptr, *colours = nullptr;    // mask: the letters' shapes; colours: emoji
+    RECT r;                                                 // their place, relative to the layout
 };
-bool qv_wholePixels(cairo_t* cr); // the transform only moves, and by whole pixels
+bool qv_wholePixels(cairo_t* cr); // true if the transform only moves by whole pixels
 
 // Draws a layout with its top-left corner at (x, y). Use this or QvTextPicture for all text: pango's own drawing puts
 // each glyph on a whole pixel, so that letters are spaced unevenly.
@@ -325,4 +325,4 @@ cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double 
 
 // Decodes a whole file into a new image. Returns false if that fails; then the image has no surface.
 bool decodeInto(Gdiplus::Image* image, const std::string& bytes);
-cairo_surface_t* qv_newPicture(int w, int h); // ARGB32, transparent; null when cairo cannot make it
+cairo_surface_t* qv_newPicture(int w, int h); // ARGB32, transparent; null if cairo can't make it

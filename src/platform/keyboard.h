@@ -8,5 +8,5 @@ bool keyboardIsTaken();
 // For how many milliseconds nobody has touched a key or the mouse, in any program. ~0: unknown.
 unsigned untouchedFor();
 
-bool wantsQuiet(); // "Do Not Disturb" is on, as GNOME tells
+bool wantsQuiet(); // "Do Not Disturb" is on; only known on GNOME
 } // namespace qv

@@ -96,7 +96,7 @@ BOOL ScreenToClient(HWND w, POINT* p) {
 
 // --- When monitors are removed or added -------------------------------------------------------------------------
 
-// Where the main window belongs.
+// The place of the main window.
 static struct {
     RECT chosen;                 // where the user has put it
     int layout = 0;              // MonitorLayout::mark at that time
@@ -121,7 +121,7 @@ void qv_keepInSight(QvWnd* w) {
 
     RECT place = w->rect;
     const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
-    // While its monitors stay, the user wants the window where it is, even half over the edge.
+    // While its monitors stay, the user wants the window where it is, even partly out of sight.
     const bool inSight = monitorsStay || (shows({place.left, place.top}) && shows({place.right - 1, place.bottom - 1}));
     // Only a move to the side is the user's: a panel may have moved the window down.
     const bool byUser = !standIn || place.left != standIn->left || place.right != standIn->right;

@@ -9,5 +9,5 @@
 #include "platform/types.h"
 #include "platform/window.h"
 
-// The client's entry point, called by main() once the desktop library is up; its result is the exit status.
+// The client's entry point, called by main() when SDL is ready; its result is the exit status.
 int runProgram(const std::vector<std::string>& args);

@@ -132,7 +132,7 @@ static bool onGnome() {
 
 namespace {
 std::atomic<bool> g_asksGnome{false}, g_gnomeTold{false};
-std::atomic<DWORD> g_touchedAt{0}; // a tick, once GNOME has told
+std::atomic<DWORD> g_touchedAt{0}; // tick of the user's last input; valid if g_gnomeTold
 } // namespace
 
 static void askGnome() {
@@ -155,7 +155,7 @@ static void askGnome() {
     g_asksGnome = false;
 }
 
-// The bus may take its time, so this returns what GNOME told last.
+// The bus may be slow, so this returns the last answer of GNOME and asks again on another thread.
 unsigned qv_untouchedOnGnome() {
     constexpr DWORD PAUSE = 10000; // ms; between two requests
     static DWORD askedAt = GetTickCount() - PAUSE;

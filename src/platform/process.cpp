@@ -16,7 +16,7 @@
 namespace {
 struct QvProcess {
     uint32_t tag = tagProcess;
-    std::mutex mx; // one thread may wait while another stops the child
+    std::mutex mx; // guards the rest: one thread may wait while another kills the child
     pid_t pid = 0;
     int code = -1;
     bool exited = false;

@@ -70,8 +70,7 @@ static bool isEmoji(const std::wstring& text, int at) {
                                      followedBy(0xFE0F) || followedBy(0x20E3));
 }
 
-// Pango knows the words of all scripts, but divides names such as file_name, and marks only the end of some in
-// Japanese.
+// Pango knows words in all scripts, but divides names such as file_name, and marks only the end of some in Japanese.
 EditWord qv_wordAt(const std::wstring& text, const PangoLogAttr* attrs, int at) {
     const int last = int(text.size());
     const auto joins = [&](int i) { return i >= 0 && i < last && text[size_t(i)] == L'_'; };

@@ -1,4 +1,4 @@
-// The files that are installed beside the program, and handing addresses and files to the desktop.
+// Reads the files that are installed with the program, and opens addresses and files with the desktop.
 #include "platform/shell.h"
 
 #include <sys/wait.h>

@@ -41,7 +41,7 @@ struct Server {
     pa_context* context = nullptr;
     bool known = false;
     std::string defaultSource;
-    std::vector<Source> microphones, coming; // the default one first, the others as they came
+    std::vector<Source> microphones, coming; // microphones: the default one first. coming: not complete yet
 };
 
 Server& server() {

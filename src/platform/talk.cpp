@@ -2,7 +2,7 @@
 // which the user does, the letter is in the field; it is removed if the key is held.
 #include "platform/edit_internal.h"
 
-static std::optional<EditMoment> g_before; // the field as it was before the press that is undecided
+static std::optional<EditMoment> g_before; // the field before a press that may turn out to talk
 static QvWnd* g_field = nullptr;           // that field
 static int g_heldKey = 0; // the key that talks and writes nothing until it is released, even if the call ends before
 

@@ -65,7 +65,7 @@ void setText(PangoLayout* l, const std::wstring& text) {
 // A text with its font and layout. The key for looking it up is a view, so that nothing is copied.
 struct TextView {
     uint32_t font;  // qv::Font::number: another font may get the same address
-    int width = -1; // where lines end; -1: nowhere
+    int width = -1; // maximum width of a line; -1: any
     int lines = 0;  // the last line, which ends with an ellipsis if there is more; 0: all lines
     UINT format = DT_SINGLELINE | DT_NOPREFIX; // and DT_WORDBREAK, DT_CENTER, DT_RIGHT
     std::wstring_view text;

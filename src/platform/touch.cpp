@@ -1,6 +1,6 @@
 // Turns what a finger does into what a hand does with the mouse: a tap is a click, a move up or down turns the wheel, a
-// move sideways or after a rest drags, and a rest without a move opens the context menu. The desktop library would
-// press immediately, so that a swipe over a list carries a row away; and it would hold the button for ever when the X
+// move sideways or after a rest drags, and a rest without a move opens the context menu. SDL would press the mouse
+// button immediately, so that a swipe over a list drags a row away; and it would hold the button for ever when the X
 // server doesn't report the end of a touch.
 #include "platform/touch.h"
 
@@ -12,8 +12,8 @@ static struct {
     Uint32 window = 0;
     DWORD since = 0;
     SDL_Point from = {}, at = {};
-    int turned = 0; // the wheel, in 120ths of a notch
-    int taps = 0;   // in a row
+    int turned = 0; // by how much the wheel was turned, in 120ths of a notch
+    int taps = 0;   // number of taps in a row
 } g_finger;
 
 static void tell(Uint32 type, Uint8 button = SDL_BUTTON_LEFT) {
@@ -26,7 +26,7 @@ static void tell(Uint32 type, Uint8 button = SDL_BUTTON_LEFT) {
 }
 
 static void press() {
-    tell(SDL_MOUSEMOTION); // no frame comes between the two, nor what would only show beneath the pointer
+    tell(SDL_MOUSEMOTION); // no frame is painted between the two, so nothing new appears under the pointer
     tell(SDL_MOUSEBUTTONDOWN);
     g_finger.does = g_finger.DRAGS;
 }
@@ -38,7 +38,7 @@ static void letGo() {
 static bool inPopup() { return SDL_GetWindowFlags(SDL_GetWindowFromID(g_finger.window)) & SDL_WINDOW_BORDERLESS; }
 
 static void turnWheel(int way) {
-    // How far the client scrolls for one, in a popup (ui/overlay_window) and in its window (app/input).
+    // How far the client scrolls for a notch, in a popup (ui/overlay_window) and in its window (app/input).
     const float notch = (inPopup() ? 40 : 90) * qvs().ui / qvs().scale;
     const int all = qv_nearest(way * 120 / notch), more = all - std::exchange(g_finger.turned, all);
     SDL_Event e = {};
@@ -63,7 +63,7 @@ static void follow(SDL_Point to, bool rested) {
         if (sideways || rested) {
             press();
         } else {
-            tell(SDL_MOUSEMOTION); // what showed where it was before goes
+            tell(SDL_MOUSEMOTION); // closes what was open at the pointer's old place, such as a tooltip
             f.does = f.TURNS;
         }
     }
@@ -95,7 +95,7 @@ bool qv_followFinger(const SDL_Event& e) {
     const bool hides = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_HIDDEN;
     if ((hides && e.window.windowID == g_finger.window) || e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_FINGERDOWN)
         letGo(); // its end may never be reported, and of two fingers the later one counts
-    if (e.type == SDL_MOUSEBUTTONDOWN) g_finger.window = 0; // now a hand points with the mouse
+    if (e.type == SDL_MOUSEBUTTONDOWN) g_finger.window = 0; // now the user points with the mouse
     if (e.type < SDL_FINGERDOWN || e.type > SDL_FINGERMOTION) return false;
 
     int width = 1, height = 1;

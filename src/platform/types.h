@@ -34,7 +34,7 @@ typedef QvWnd* HWND;
 typedef QvDC* HDC;
 typedef QvGdi *HGDIOBJ, *HBITMAP, *HBRUSH, *HFONT, *HRGN, *HICON, *HCURSOR;
 typedef void *HANDLE, *HINSTANCE, *HMENU;
-typedef uintptr_t HMONITOR; // display index + 1
+typedef uintptr_t HMONITOR; // the monitor's index + 1
 typedef void* HDROP;        // a list of wide paths, released by DragFinish
 
 typedef LRESULT (*WNDPROC)(HWND, UINT, WPARAM, LPARAM);
@@ -148,7 +148,7 @@ enum : UINT {
     WM_APP = 0x8000
 };
 
-// The edit control's messages (edit.h tells which of them do something).
+// The edit control's messages.
 enum : UINT {
     EM_GETSEL = 0xB0,
     EM_SETSEL = 0xB1,
@@ -355,7 +355,7 @@ enum : int {
     VK_OEM_7 = 0xDE
 };
 
-// WM_CHAR of Ctrl with whatever types "/", which lies on another key of each keyboard
+// WM_CHAR for Ctrl and the key that types "/", which is a different one in each keyboard layout
 constexpr wchar_t CHAR_CTRL_SLASH = 0x1F;
 enum : UINT { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 0x10 };
 enum : UINT { MOD_ALT = 1, MOD_CONTROL = 2, MOD_SHIFT = 4, MOD_WIN = 8, MOD_NOREPEAT = 0x4000 };

@@ -1,6 +1,6 @@
 // Windows, messages, the loop, timers, painting, input state, displays, message boxes, the tray.
-// Called by the application shell and the toolkit. Interface thread only, but for PostMessageW, SendMessageW,
-// InvalidateRect, GetAsyncKeyState and RegisterWindowMessageW, which any thread may call.
+// Called by app/ and ui/. UI thread only, except for PostMessageW, SendMessageW, InvalidateRect, GetAsyncKeyState and
+// RegisterWindowMessageW, which any thread may call.
 #pragma once
 #include <atomic>
 #include <string>
@@ -12,7 +12,7 @@
 struct SDL_Window;
 struct Edit; // the edit control's state, edit.h
 
-// One record for each window; never freed, so that a stale handle can still be tested.
+// The record of a window. Not used again until long after the window's end, so that a stale handle can be tested.
 struct QvWnd {
     std::wstring className;
     WNDPROC proc = nullptr;
@@ -20,7 +20,7 @@ struct QvWnd {
     DWORD style = 0, exStyle = 0;
     int id = 0;
     QvWnd *parent = nullptr, *owner = nullptr;
-    std::vector<QvWnd*> children; // later ones lie above earlier ones
+    std::vector<QvWnd*> children; // each one is above those before it
     RECT rect;                    // top-level: on the screen; child: in its parent
     uint8_t visible = 0;
     std::atomic<uint8_t> live{0};      // 0 before it is made and after it has ended, 2 while it ends; any thread
@@ -50,7 +50,7 @@ BOOL PostMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int code);
 LRESULT SendMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam); // from another thread it waits for the UI thread
 BOOL SendMessageTimeoutW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam, UINT flags, UINT timeout, DWORD_PTR* result);
-UINT RegisterWindowMessageW(const wchar_t* name); // the same name gives the same number in every process
+UINT RegisterWindowMessageW(const wchar_t* name); // returns the same number for a name in every process
 UINT_PTR SetTimer(HWND w, UINT_PTR id, UINT ms, TIMERPROC callback); // sends WM_TIMER; never calls the callback
 BOOL KillTimer(HWND w, UINT_PTR id);
 LRESULT CallWindowProcW(WNDPROC proc, HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
@@ -76,7 +76,7 @@ int GetWindowTextW(HWND w, wchar_t* buffer, int capacity);
 int GetWindowTextLengthW(HWND w);
 bool qv_alive(QvWnd* w);
 QvWnd* qv_top(QvWnd* w);
-float qv_screenScale(); // the interface scale, measured or from QUORVEL_SCALE
+float qv_screenScale(); // the interface scale, from the desktop or QUORVEL_SCALE
 
 BOOL SetWindowPos(HWND w, HWND after, int x, int y, int cx, int cy, UINT flags);
 BOOL GetClientRect(HWND w, RECT* r);
@@ -84,8 +84,8 @@ BOOL GetWindowRect(HWND w, RECT* r);
 BOOL ClientToScreen(HWND w, POINT* p);
 BOOL ScreenToClient(HWND w, POINT* p);
 BOOL SetLayeredWindowAttributes(HWND w, COLORREF key, BYTE alpha, DWORD flags);
-std::string qv_windowManager(); // its name; empty when there is none
-bool qv_blends(QvWnd* w);       // false on a desktop that shows every window opaque, whatever its alpha
+std::string qv_windowManager(); // the window manager's name; empty if there is none
+bool qv_blends(QvWnd* w);       // false if the desktop shows every window opaque, whatever its alpha
 BOOL FlashWindowEx(FLASHWINFO* info);
 BOOL FlashWindow(HWND w, BOOL invert);
 HWND GetForegroundWindow();

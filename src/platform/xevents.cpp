@@ -57,7 +57,7 @@ static Uint32 packed(const XKeyEvent& e) {
 }
 
 static void hearHeldKeys(const XKeymapEvent& e) {
-    if (!std::exchange(g_keys.arriving, false)) return; // the list also comes when the mouse enters
+    if (!std::exchange(g_keys.arriving, false)) return; // the list also comes when the pointer enters a window
     g_keys.last = 0;
     for (int key = 0; key < 256; key++) {
         g_keys.elsewhere[key] = g_keys.down[key] = e.key_vector[key / 8] >> key % 8 & 1;
