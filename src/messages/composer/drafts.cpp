@@ -26,27 +26,27 @@ unsigned g_typedAt = 0;
 
 struct DraftText : Text {
     bool cameBack = false;    // was sent, but not posted
-    bool maybePosted = false; // came back, but may have been posted all the same
-    bool interrupted = false; // by another channel, or a new message by an edit: it comes back after that
-    bool asks = false;        // whether it may replace what its message says by now
-    bool offered = false;     // its message or channel is gone, and the user has been told
-    DWORD caret = 0x7FFFFFFF; // at the end
+    bool maybePosted = false; // was returned because nobody knows whether it was posted
+    bool interrupted = false; // by an edit or another channel: comes back after the edit, or when the channel opens
+    bool asks = false;    // an edit whose message has got other words: the user will be asked whether to replace them
+    bool offered = false; // its message or channel is gone, and the user has been told
+    DWORD caret = 0x7FFFFFFF; // position in the composer; this is the end
 };
 static std::deque<DraftText> g_unsent;
-static long long g_writesTo = 0; // the channel for which the composer holds its text
+static long long g_writesTo = 0; // the channel to which the composer's text belongs
 
-// Of accounts that are signed out, by their id.
+// Unsent texts of accounts that are signed out, by account id.
 struct Unsent {
     std::deque<DraftText> drafts;
     std::deque<Text> outbox;
     std::map<long long, std::wstring> cards;
 };
 static std::map<long long, Unsent> g_absent;
-static bool g_wasAbsent = false; // the disk has nothing that is not here already
+static bool g_wasAbsent = false; // the account has signed in again: what it saved on the disk is still in memory
 
-static const long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
+static const long long MY_LAST = -1; // stands for the id of my last message while g_editsLast waits for it
 
-// Texts that came back stand first, in their order; then the others, the newest first.
+// Returned texts stand first, in the order of their return; then the others, the newest first.
 static void keepDraft(std::deque<DraftText>& drafts, DraftText draft) {
     drafts.insert(std::ranges::find(drafts, false, &DraftText::cameBack), std::move(draft));
 }
@@ -66,7 +66,7 @@ void unsentSignedOut() {
         g_absent[g_me.id] = std::move(mine);
 }
 
-// Texts for somebody without a conversation find it by its person.
+// Texts for a person without a conversation get the id of the conversation, if there is one by now.
 static void findConversations() {
     forAllUnsent([](Text& t) {
         if (t.cid < 0) t.cid = conversationFor(-t.cid);
@@ -102,7 +102,7 @@ void unsentSignedIn() {
 
 // ---- the composer ----
 
-// What would be lost without it.
+// Returns what the composer holds as a draft. Nothing if it is empty or an edit without a change.
 static std::optional<DraftText> begun() {
     DraftText t{{.cid = g_writesTo, .content = composerContent(), .replyTo = g_replyTo}};
     t.editing = g_editsLast ? MY_LAST : g_editing;
@@ -149,7 +149,7 @@ bool resumeText(long long id) {
     return true;
 }
 
-// The bar of an upload has the place of the files.
+// While files are uploaded, the upload's bar takes the place of a draft's files.
 static bool hasNoPlace(const Text& t) { return !t.files.empty() && g_up.active && g_up.text.cid == t.cid; }
 
 void resumeInstead(long long id) {
@@ -179,10 +179,10 @@ void letEditsWait(long long cid) {
 
 void composerFollows() {
     if (g_writesTo == g_selChan) return;
-    if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // what a GIF, a search or a menu was for is out of sight
+    if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // menus, pickers and searches were for the old channel
     leaveVoiceMessage();
     parkComposer(true);
-    const bool isLed = g_writesTo && !g_channels.count(g_writesTo); // here, since that channel has gone
+    const bool isLed = g_writesTo && !g_channels.count(g_writesTo); // not by choice: the old channel is gone
     g_writesTo = g_selChan;
     if (isLed || !resumeText()) giveDraftBack(g_writesTo, Moment::ChannelOpened);
 }
@@ -202,17 +202,17 @@ void giveDraftBack(long long cid, Moment now) {
     if (draft == g_unsent.end()) return;
     if (now == Moment::Pause) {
         if (GetTickCount() - g_typedAt < PAUSE_MS) return void(g_animating = true);
-        draft->caret = 0x7FFFFFFF; // the user types on at its end
+        draft->caret = 0x7FFFFFFF; // at the end, where the user expects to go on typing
     }
     bringUp(draft);
 }
 
-// ---- what could not be sent ----
+// ---- texts that were not posted ----
 
-static std::set<long long> g_returnedTo; // channels whose writer is to be told
+static std::set<long long> g_returnedTo; // channels that the next notice will name
 static bool g_perhapsPosted = false;
 
-// What its writer has begun to change it to comes back with it.
+// If the user has begun to edit this text, it takes over the new words.
 static void takeHalf(Text& text, std::deque<DraftText>& drafts) {
     const auto half = std::ranges::find(drafts, text.id, &Text::editing);
     if (half == drafts.end() || !half->files.empty()) return;
@@ -221,8 +221,8 @@ static void takeHalf(Text& text, std::deque<DraftText>& drafts) {
 }
 
 void returnToDrafts(Text text, Returned why) {
-    // A later change of the same message that was made from these words holds them already; the older ones are its
-    // `before` from now on.
+    // If the text is an edit, and a later edit of the same message was based on it, that one contains it already. Only
+    // its `before` changes: to what the message really says.
     const auto goesOn = [&](long long mid, std::string& before) {
         const bool does = mid && mid == text.editing && before == text.content;
         if (does) before = text.before;
@@ -231,16 +231,16 @@ void returnToDrafts(Text text, Returned why) {
     bool held = false;
     forAllUnsent([&](Text& t) { held = held || goesOn(t.editing, t.before); });
     if (held) return;
-    const bool isHere = text.id == g_editing || goesOn(g_editing, g_editBegan); // its writer types on
+    const bool isHere = text.id == g_editing || goesOn(g_editing, g_editBegan); // being edited now
     if (!isHere) takeHalf(text, g_unsent);
     messageCame(text, 0);
     if (text.edit) text.content = *std::exchange(text.edit, {});
-    if (!isHere && text.content.empty() && text.files.empty()) return; // an emptied edit: what comes is a new message
-    if (!isHere && text.isGif) {                                       // nobody writes on with its address
+    if (!isHere && text.content.empty() && text.files.empty()) return; // the user has emptied it
+    if (!isHere && text.isGif) {                                       // its address would be of no use as a draft
         if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
         return;
     }
-    const bool isTold = why == Returned::Silently || why == Returned::NeverSent; // by a notice of its own
+    const bool isTold = why == Returned::Silently || why == Returned::NeverSent; // by another notice
     if (why == Returned::NotSent || why == Returned::Perhaps || (!isTold && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
@@ -249,7 +249,7 @@ void returnToDrafts(Text text, Returned why) {
         std::ranges::move(text.files, std::back_inserter(g_pending));
         return;
     }
-    // A channel that disappears takes the answer along.
+    // If the channel is gone, the answer never comes.
     const bool maybePosted = why == Returned::Perhaps || (why == Returned::Silently && text.state != Text::QUEUED);
     text.fids.clear();
     text.state = Text::QUEUED, text.inDoubt = false;
@@ -262,7 +262,7 @@ static bool waitsAsDraft(long long cid) {
     return std::ranges::count(g_unsent, cid, &Text::cid) || (cid == g_writesTo && begun());
 }
 
-// The writer may have gone to another channel long ago.
+// Names the channels, because the user may have opened another one since.
 void tellReturned() {
     const std::set<long long> places = std::exchange(g_returnedTo, {});
     const bool perhaps = std::exchange(g_perhapsPosted, false);
@@ -318,7 +318,7 @@ void messageIsGone(long long mid) {
     if (answered) g_replyTo = 0;
     const auto look = [&](Text& t) {
         t.messageDeleted |= t.editing == mid;
-        if (t.replyTo != mid || t.state != Text::QUEUED) return; // else the service has been asked, and answers
+        if (t.replyTo != mid || t.state != Text::QUEUED) return; // else the service decides about the reply
         t.replyTo = 0;
         answered = true;
     };
@@ -343,7 +343,7 @@ static void replaceMessage(long long id, const std::string& replaced) {
     post(std::move(text));
 }
 
-// Asks once the user has paused: a dialog would take what he types next.
+// Asks only when the user isn't typing: the dialog would take the next keys.
 static void askWhatToReplace() {
     const auto edit = std::ranges::find_if(g_unsent, [](const DraftText& t) { return t.asks && findMsg(t.editing); });
     if (edit == g_unsent.end()) return;
@@ -357,8 +357,8 @@ static void askWhatToReplace() {
                });
 }
 
-// It goes into no other channel's composer, where the next Enter would send it to people for whom it was not meant.
-// And it stays kept: a channel that was only hidden may come back.
+// The text is not moved to another channel, where the next Enter would send it to the wrong people. It also stays a
+// draft, because a channel that was only hidden may come back.
 void offerStranded() {
     const size_t SHOWN = 160; // characters
     askWhatToReplace();
@@ -366,7 +366,7 @@ void offerStranded() {
     std::wstring text, why;
     for (DraftText& t : g_unsent) {
         const bool gone = t.cid && !g_channels.count(t.cid);
-        const ChanState& chan = chanStateOf(t.cid); // without a message that was deleted while nobody was there
+        const ChanState& chan = chanStateOf(t.cid); // the message may have been deleted while I was offline
         t.messageDeleted |= t.editing > 0 && !chan.again && coversMessage(chan, t.editing) &&
                             !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
         if (t.offered || !(gone || t.messageDeleted) || trim(t.content).empty()) continue;
@@ -382,7 +382,7 @@ void offerStranded() {
         copyAndSay(text);
         closeModal();
     });
-    g_mo.touched = true; // only this question still has the text: nothing may close it in passing
+    g_mo.touched = true; // only this dialog still shows the text, so no notice or call may close it
 }
 
 // ---- for the next run ----
@@ -408,7 +408,7 @@ static Rec recordOf(const DraftText& t, bool draft) {
 static Text textOf(const Rec& r) {
     Text t{.cid = toI(rg(r, "cid")), .content = rg(r, "content"), .replyTo = toI(rg(r, "reply"))};
     t.editing = toI(rg(r, "editing"));
-    if (t.editing < MY_LAST) t.editing = 0; // a text of that run
+    if (t.editing < MY_LAST) t.editing = 0; // a Text::id, which is unknown in this run
     if (r.count("edit")) t.edit = rg(r, "edit");
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
@@ -418,7 +418,7 @@ static Text textOf(const Rec& r) {
         if (path.empty()) break;
         PendingFile f;
         f.path = W(path);
-        f.name = f.path.substr(f.path.find_last_of(L"\\/") + 1); // the line above the composer shows it
+        f.name = f.path.substr(f.path.find_last_of(L"\\/") + 1); // shown above the composer
         f.spoiler = rg(r, ("spoiler" + number).c_str()) == "1";
         t.files.push_back(std::move(f));
     }
@@ -441,7 +441,8 @@ std::vector<Rec> unsentRecords() {
     return all;
 }
 
-// Nothing is posted unasked in another run: what was on its way is a draft again, unless its channel shows it.
+// Nothing is posted without the user in the next run: pending texts become drafts, unless their channel shows that they
+// were posted.
 void unsentFromRecords(const std::vector<Rec>& records) {
     if (std::exchange(g_wasAbsent, false)) return;
     for (const Rec& r : records) {

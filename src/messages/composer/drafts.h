@@ -32,7 +32,7 @@ extern unsigned g_typedAt; // tick of the last key in the composer: no draft com
 
 // ---- texts that were not posted ----
 
-// Why a text becomes a draft. NeverSent: a voice message that was only recorded. Silently: the user needs no notice.
+// Why a text becomes a draft. NeverSent: a voice message that was only recorded. Silently: its channel is gone.
 // Cancelled: by the user. Refused: the reason is shown already. Perhaps: it is unknown whether the text was posted.
 enum class Returned { NeverSent, Silently, Cancelled, Refused, NotSent, Perhaps };
 void returnToDrafts(Text text, Returned why);

@@ -10,7 +10,7 @@ struct Msg;
 // Ids of messages, or 0; at most one of them is set. g_editing below 0: a Text::id, because the text isn't posted yet.
 extern long long g_replyTo;
 extern long long g_editing;
-// The user wants to edit his last message, but the newest page isn't loaded yet. What he types meanwhile is added to
+// The user wants to edit the last message, but the newest page is still pending. What is typed meanwhile is added to
 // it.
 extern bool g_editsLast;
 extern std::string g_editBegan; // what the message said when the edit began; empty: unknown
