@@ -1,6 +1,5 @@
-// The page of the selected channel or conversation: header, notices, call stage, messages, composer, side panel.
-// Called by the frame painter.
-// UI thread, inside a frame.
+// The page of the selected channel or conversation: header, notices, call, messages, composer, side panel.
+// Called by the frame painter. UI thread, inside a frame.
 #pragma once
 #include <set>
 
@@ -10,6 +9,5 @@ extern bool g_showMembers; // the side panel: members beside a channel, the part
 
 void paintChat(RECT area);
 
-// The partner's profile. It asks for each profile once; a new connection empties the list of those asked.
-void paintDmProfile(RECT panel, long long cid);
-extern std::set<long long> g_dmProfileAsked;
+void paintDmProfile(RECT panel, long long cid); // the partner's profile
+extern std::set<long long> g_dmProfileAsked;    // people whose profile was requested on this connection

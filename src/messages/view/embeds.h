@@ -1,6 +1,5 @@
-// What a message shows in place of a link: the GIF of a message that is nothing but its address, or an invite card.
-// Called by the message list (height) and its rows (drawing).
-// UI thread.
+// What a message shows in place of a link: a GIF if the message is nothing but its address, or the card of an invite.
+// Called by the message list (height) and its rows (drawing). UI thread.
 #pragma once
 
 struct Msg;

@@ -1,6 +1,5 @@
-// Messages as cards in a popup: the pinned ones, and those that a search has found. A click jumps to the message.
-// Called by the painters of these two popups.
-// UI thread, inside a popup's frame.
+// Messages as cards in a popup: the pinned ones, and the results of a search. A click jumps to the message.
+// Called by the painters of these two popups. UI thread, inside a popup's frame.
 #pragma once
 #include <vector>
 
@@ -11,9 +10,9 @@ struct Overlay;
 
 struct FoundList {
     long long cid = 0;     // the channel that the popup is about
-    bool spoilers = false; // a text that holds one is shown all the same
-    COLORREF hover = 0;
+    bool spoilers = false; // shows texts that contain a spoiler; if false, only a remark
+    COLORREF hover = 0;    // background of the hovered card
 };
 
-// Paints them in the part of the popup that is theirs, scrolled by the popup's own offset. Gives their whole height.
+// Paints the cards in this part of the popup, scrolled by the popup's offset. Returns the height of all cards.
 int paintFound(Overlay* ov, RECT area, std::vector<Msg>& messages, const FoundList& list);

@@ -1,29 +1,29 @@
-// Jumps: to a message, loaded or not, and to the newest ones. A jump waits here until its message is loaded. The message
-// list asks for the page, moves the view there and calls endJump.
-// Called by whoever shows a message, the dispatcher with each page, the message list in each frame.
-// UI thread.
+// Jumps to a message, loaded or not, and to the newest ones. A jump is pending until its message is loaded: the message
+// list requests the page, moves the view there and calls endJump.
+// Called by everything that shows a message, by the packet handlers with each page, and by the message list in each
+// frame. UI thread.
 #pragma once
 #include "store/messages.h"
 
-// Opens the channel (a voice channel's chat, without joining the call), loads the page of the message, centres and
-// flashes it. Either id 0: nothing.
+// Opens the channel (of a voice channel only the chat, without joining the call), loads the page of the message, moves
+// the view to it and flashes it. Does nothing if one of the ids is 0.
 void jumpTo(long long cid, long long mid);
-// A channel's newest messages, which need not be loaded: when it is opened, and for who reads far back.
-void loadNewest(long long cid);
-void showPresent();
+void loadNewest(long long cid); // called when a channel opens: loads its newest messages if they aren't loaded
+void showPresent();             // moves the view to the newest messages of the open channel
 
-extern long long g_jumpCid, g_jumpMid; // the jump that waits, PRESENT for the newest ones; written only here
+// The pending jump; g_jumpMid is 0 for none, and PRESENT for the newest messages. Written only by jumps.cpp.
+extern long long g_jumpCid, g_jumpMid;
 
-// For the dispatcher: a jump waits for this page, and its message is there. If it is not, its reader is told.
+// Called with each page. True if the pending jump has waited for it; if its message is missing there, the user is told.
 bool bringsJump(long long cid, long long before, const std::vector<Msg>& page);
-bool endJump(long long cid); // it has arrived, or the service gives no page; false when none waited
+bool endJump(long long cid); // the view has arrived, or the service refuses the page. False: no jump was pending
 
 // ---- for the message list ----
 
-void viewPlaced();   // the view is where the client wants it: from now on only the user moves it
-bool userScrolled(); // since then
+void viewPlaced();   // to be called when the client has moved the view: from now on only the user moves it
+bool userScrolled(); // since viewPlaced()
 
-bool reviewJump(long long cid); // ends the jump if the user has something else in mind. True: it still waits
-// What to ask for: the messages before this id. 0: no jump waits, or it has just ended in vain.
+bool reviewJump(long long cid); // ends the jump if the user does something else meanwhile. True: it is still pending
+// Returns the id before which the jump needs a page. 0: no jump is pending, or its message doesn't exist.
 long long pageForJump(const ChanState& chan);
 void paintPresentPill(const RECT& a, long long cid);

@@ -1,12 +1,17 @@
-// The message list: measures the loaded messages, paints the visible ones from the bottom up, keeps the view still.
-// Called by chat page and voice room (paintMessages), whoever asks what is in view. For jumps see jumps.h.
-// UI thread.
+// The message list: measures the loaded messages, paints the visible ones from the bottom up, and keeps the view in
+// place. Called by the chat page and the voice room (paintMessages), and by everything that needs to know what is in
+// view. For jumps see jumps.h. UI thread.
 //
-// Why did the view jump? Without the user it moves only in placeView():
-// - At its lower end it moves on to each new message.
-// - The message of a jump has been loaded: the view glides there, or starts near it if its page is a new one.
-// - Elsewhere the scroll offset follows every change above, below or of the composer, so that the text stays in place.
-// Who asks for older messages? askForPages(), when the user comes near the oldest loaded one.
+// Why did the view jump? If the user didn't scroll, placeView() has moved it:
+// - At its lower end the view follows each new message.
+// - A jump was pending, and its message has been loaded: the view glides there. If the page has replaced what was in
+//   view, it starts near the message.
+// - Anywhere else the scroll offset changes with everything that comes, goes or grows above or below the view, so that
+//   the text stays in place.
+//
+// Who asks for older messages? askForPages(), in each frame: when the user comes near the oldest loaded message, for a
+// jump, and after a new connection. In the background messages/notices does, too, to find what was written while I was
+// away.
 #pragma once
 #include <cstdint>
 #include <map>
@@ -16,31 +21,30 @@
 
 void paintMessages(RECT area, long long cid);
 
-bool showsNewest(long long cid); // its newest message reaches into the view, or will as soon as it is painted
+bool showsNewest(long long cid); // the channel's newest message is in view, or will be when it is painted
 
-// The message in the middle of the view while it is scrolled up, else 0.
-long long messageInView(long long cid);
-long long firstInView(long long cid); // the topmost one, 0 for none
-// The loaded messages for a new connection, under which one reads on: they are asked for again.
+long long messageInView(long long cid); // the message in the middle of the view; 0 at the lower end of the list
+long long firstInView(long long cid);   // the topmost visible message, 0 for none
+// Takes the loaded messages out of g_chan, to be shown until the new connection has loaded them again. Called at
+// "ready", before the records are cleared.
 ChanState keptInView(long long cid);
 
 extern long long g_flashMid; // the message that flashes after a jump
 extern unsigned g_flashAt;
 
-// Written when messages arrive and when I read them.
-extern std::map<long long, uint32_t> g_msgBorn;   // message -> tick of its arrival, for the way it appears
-extern std::map<long long, long long> g_newSince; // channel -> message after which the "new" line stands
+extern std::map<long long, uint32_t> g_msgBorn;   // message -> tick of its arrival, while it is animated
+extern std::map<long long, long long> g_newSince; // channel -> message after which the "NEW" line stands
 
-// What I may do with the messages of a channel; their tools and menus offer nothing else.
+// What I may do with the messages of a channel. Their toolbar and menu offer only that.
 struct ListRights {
     bool mayReact = false;
     bool mayPin = false;
     bool mayManage = false; // may delete other people's messages
 };
 
-// What the list works out once for a frame and hands to each row.
+// Computed once for each frame, for all rows.
 struct ListView : ListRights {
-    RECT area{};                // every region of a row is cut to it
+    RECT area{};                // the place of the list in the window
     long long cid = 0, gid = 0; // gid 0: a direct conversation
-    int textX = 0, textW = 0;
+    int textX = 0, textW = 0;   // left edge and width of the messages' texts
 };

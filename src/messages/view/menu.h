@@ -1,18 +1,17 @@
-// The context menu of a message and the actions that it shares with the hover toolbar.
-// Called by message rows and toolbar; findMsg also from dialogs.
-// UI thread.
+// The context menu of a message, and the actions that it shares with the toolbar.
+// Called by message rows and toolbar; findMsg also by dialogs. UI thread.
 #pragma once
 
 struct ListRights;
 struct Msg;
 
-void messageMenu(const Msg& msg, const ListRights& rights); // at the mouse
+void messageMenu(const Msg& msg, const ListRights& rights); // at the pointer
 
 void editMessage(long long mid);
 void setPinned(long long mid, bool on);
-void pinned(long long mid); // the service has done it, for whomever
-void notPinned();
+void pinned(long long mid);    // called when a message has been pinned; shows a notice if the user has asked for it
+void notPinned();              // the service has refused it
 void deleteMsg(long long mid); // asks first, unless Shift is held
 
-// A loaded message or null. The pointer is good until the next packet is handled.
+// Returns a loaded message or null. The pointer is valid until the next packet is handled.
 Msg* findMsg(long long mid);

@@ -1,6 +1,5 @@
-// The popup with a channel's pinned messages, asked for anew at each opening.
-// Called by the chat page's header; the dispatcher brings the answer.
-// UI thread.
+// The popup with a channel's pinned messages. They are requested each time it opens.
+// Called by the chat page's header; the packet handlers bring the answer. UI thread.
 #pragma once
 #include <vector>
 
@@ -10,6 +9,6 @@
 extern long long g_pinsCid;
 extern std::vector<Msg> g_pins; // in the service's order
 extern bool g_pinsLoaded;
-extern std::wstring g_pinsRefusal; // shown in their place
+extern std::wstring g_pinsRefusal; // shown instead of messages
 
 void openPins(long long cid, RECT button); // client coordinates; a second click closes it

@@ -1,6 +1,5 @@
-// The reactions below a message.
-// Called by the row painter (once to measure, once to draw), toolbar and menu.
-// UI thread. What I have asked for shows at once, and until the service has answered; no record is changed for it.
+// The reactions below a message. My own show immediately, before the service has answered.
+// Called by the row painter (to measure and to draw), toolbar and menu. UI thread.
 #pragma once
 #include <string>
 
@@ -8,9 +7,9 @@
 
 struct Msg;
 
-// The height used, 0 without reactions. `interactive` adds the add button and makes the chips clickable.
+// Returns the height, 0 without reactions. `interactive`: with a button to add one, and each reaction can be clicked.
 int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interactive);
 
-void react(long long mid, const std::string& emoji); // gives or takes mine
+void react(long long mid, const std::string& emoji); // adds or removes my reaction
 
 void openEmojiPicker(long long mid, RECT anchor); // screen coordinates

@@ -1,6 +1,5 @@
-// Rich text on the screen: markup laid out for a width, and drawn with its regions (links, mentions, spoilers).
-// Called by the message list, which keeps the layout in the message, and the preview in the settings.
-// UI thread.
+// Rich text: lays out a text with markup for a width, and draws it with its links, mentions and spoilers.
+// Called by the message list, which keeps the layout in the message, and by the preview in the settings. UI thread.
 #pragma once
 #include <map>
 #include <memory>
@@ -11,7 +10,7 @@
 #include "store/markup.h"
 #include "platform/platform.h"
 
-// One piece of text at its place, relative to the layout.
+// A piece of text that is drawn at once. Its place is relative to the layout.
 struct RtPiece {
     int x = 0, y = 0, w = 0, h = 0;
     std::wstring text;
@@ -19,15 +18,15 @@ struct RtPiece {
     int spoiler = -1;
     int link = -1;    // index into RtLayout.links
     long long id = 0; // mentioned user or referenced channel
-    int asc = 0;      // emoji: the ascent that puts it on the line
-    int newLines = 0; // before this piece; a wrapped line is none
+    int asc = 0;      // of an emoji: its height above the baseline
+    int newLines = 0; // line breaks of the text before this piece, not those of wrapped lines
     enum : uint8_t { Before = 1, After = 2 };
-    uint8_t joined = 0;    // its first or last letter is written in one stroke with the next piece's
-    uint8_t level = 0;     // odd: read from its right end, as Arabic and Hebrew are
+    uint8_t joined = 0;    // on which sides a letter is written in one stroke with that of the next piece
+    uint8_t level = 0;     // odd: read from right to left, as Arabic and Hebrew
     bool leftward = false; // its paragraph begins at the right
 };
 
-// Never changed once made, so a selection or a frame may keep it while the message gets another.
+// Never changed after it was made, so a selection or a frame may keep it while the message gets a new one.
 struct RtLayout {
     std::vector<RtPiece> pieces; // in reading order
     std::vector<RECT> panels;    // behind code blocks
@@ -36,16 +35,17 @@ struct RtLayout {
     int height = 0;
 };
 
-// `jumbo` draws emoji large, for messages of nothing but a few of them.
+// `jumbo`: large emoji, for messages that consist of a few of them.
 std::shared_ptr<RtLayout> rtLayout(const std::wstring& text, int width, bool jumbo);
 
-// mid: the message, for its spoilers and the selection; -1 outside the list. gid: the server of a mention's card.
+// `mid`: the message, for its spoilers and the selection; below 0 outside the message list. `gid`: the server whose
+// roles the profile of a mentioned person shows.
 void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid);
 
-int pieceCharX(const RtPiece& piece, int n);   // where the first n characters end, from the end where reading begins
-std::wstring pieceAlone(const RtPiece& piece); // its text as it has to be drawn, with its direction and its joints
+int pieceCharX(const RtPiece& piece, int n);   // width of the first n characters
+std::wstring pieceAlone(const RtPiece& piece); // the text for drawing, with marks that keep its direction and joints
 
-// Fonts by style bits. After rtFontsReset, for a new scale, every layout is void.
+// Fonts by style bits. rtFontsReset is for a new scale: all layouts have to be made again.
 HFONT rtFont(uint32_t flags);
 void rtFontsReset();
 
@@ -53,7 +53,7 @@ void rtFontsReset();
 extern std::set<long long> g_revealed;
 long long spoilerKey(long long mid, int spoiler);
 long long attSpoilerKey(long long mid, int index);
-void hideSpoilers(long long mid); // those of its text: another one stands there now
+void hideSpoilers(long long mid); // called when the message has got another text
 
-// Asks "Leaving Quorvel" first. Opens only http and https addresses.
+// Asks before it opens the address in the browser. Does nothing for other addresses than http and https.
 void openLink(const std::wstring& target);

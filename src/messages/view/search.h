@@ -1,6 +1,6 @@
-// Message search: the box in the chat page's header, and the popup with filter help or results.
-// Called by the chat page; the dispatcher brings the answer.
-// UI thread. The service understands the query: it goes out as typed.
+// Message search: the box in the chat page's header, and the popup with a list of filters or the results.
+// Called by the chat page; the packet handlers bring the answer. UI thread. The query is sent as it was typed: the
+// service understands the filters.
 #pragma once
 #include <string>
 #include <vector>
@@ -8,13 +8,13 @@
 #include "platform/platform.h"
 #include "store/messages.h"
 
-// The search last started. An answer with another channel or query is an old one.
+// The last search. An answer for another channel or query is outdated.
 extern long long g_searchCid;
 extern std::string g_searchQ;
 extern std::vector<Msg> g_searchRes; // in the service's order
 extern bool g_searchLoaded;
-extern std::wstring g_searchRefusal; // shown in their place
-extern bool g_searchMore;
+extern std::wstring g_searchRefusal; // shown instead of results
+extern bool g_searchMore;            // there are more results than these
 
 void searchBox(RECT r, long long cid);
-void msgSearch(long long cid); // Enter and the magnifier, which search again instead of closing the popup
+void msgSearch(long long cid); // starts the search and opens the popup; called by Enter and the magnifier

@@ -1,5 +1,5 @@
-// Selecting text with the mouse across messages, and copying it.
-// Called by message list and rich text (boxes, highlight), the window procedure (press, Escape, Ctrl+C), menus.
+// Selects text with the mouse, also across messages, and copies it.
+// Called by message list and rich text (text boxes, highlight), the window procedure (press, Escape, Ctrl+C) and menus.
 // UI thread.
 #pragma once
 #include <compare>
@@ -9,36 +9,36 @@
 
 #include "messages/view/richtext.h"
 
-// The text of one painted message. It holds the layout, which the message may replace meanwhile.
+// The text of a painted message. It keeps the layout, because the message may get a new one meanwhile.
 struct TBox {
     long long mid = 0;
     std::shared_ptr<RtLayout> layout;
     int x = 0, y = 0;
     RECT r{};
 };
-extern std::vector<TBox> g_tboxes;     // this frame's, from top to bottom
-extern std::vector<TBox> g_tboxesPrev; // what is on the screen: the mouse is tested against these
+extern std::vector<TBox> g_tboxes;     // those painted so far in this frame, from top to bottom
+extern std::vector<TBox> g_tboxesPrev; // those on the screen, for the pointer
 
-// Ordered as people read, since message ids grow with time.
+// A position between two letters. Later positions are greater, because newer messages have greater ids.
 struct SelPos {
     long long mid = 0;
-    int piece = 0;
-    int offset = 0;
+    int piece = 0;  // index into the layout's pieces
+    int offset = 0; // characters of the piece before the position
     auto operator<=>(const SelPos&) const = default;
 };
 
-extern bool g_selOn; // false while both ends are the same
+extern bool g_selOn; // something is selected
 extern long long g_selCid;
-extern SelPos g_selA, g_selB; // where the drag began, and its moving end: either may be the earlier one
+extern SelPos g_selA, g_selB; // start and current end of the drag; the end may be before the start
 
 SelPos selPosAt(int x, int y);
-void selDrag(int x, int y); // the drag action of selectable text, and of what can be pressed in it
-bool selFollow();           // its end is under the pointer again, where any text shows; true when it has moved
-void selWord(int x, int y); // by a double click
+void selDrag(int x, int y); // the drag action of selectable text, and of links and mentions in it
+bool selFollow();           // moves the end of the selection to the pointer; true if it has changed
+void selWord(int x, int y); // selects a word, for a double click
 
-// What is selected of a piece, as offsets; false for nothing.
+// Returns the selected part of a piece as offsets. False: nothing of it is selected.
 bool selRange(long long mid, int piece, int length, int& from, int& to);
 
 std::wstring selText();
-bool selCopy(); // false when there is nothing to copy
+bool selCopy(); // false if there is nothing to copy
 void selClear();

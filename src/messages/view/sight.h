@@ -1,6 +1,11 @@
-// Decides what I have read: the newest messages of the open channel, if somebody is there to see them.
-// UI thread only.
+// Decides when a channel becomes read. UI thread only.
+//
+// When does a channel become read? As soon as the user can see its newest messages. Then all of this is true:
+// - The channel is open, its newest messages are loaded and in view, and no jump to an older message is pending.
+// - The window is in front, no dialog is open, and no other program has the keyboard (the screen may be locked).
+// - The user has used mouse or keyboard lately, so isn't away.
+// What the user reads on another device counts, too: see store/unread.h.
 #pragma once
 
-bool inSight(long long cid); // the newest messages are visible in the window in front, and the user is not away
-void reviewSight();          // called after each packet and each frame, and each second
+bool inSight(long long cid); // the user can see the channel's newest loaded messages
+void reviewSight();          // marks what the user sees as read; called after each packet and frame, and each second

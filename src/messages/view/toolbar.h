@@ -1,7 +1,6 @@
-// The small toolbar over the hovered message: quick reactions, reply, edit, pin, delete with Shift, menu. It stands
-// where it hides nothing that can be pressed, and never comes beneath the pointer.
-// Called by the message list, after all rows, whose regions tell where there is room.
-// UI thread, inside a frame.
+// The toolbar of the hovered message: quick reactions, reply, edit, pin, delete (while Shift is held) and menu. It
+// opens where it covers no other control, and never under the pointer. Called by the message list after all rows,
+// because their controls decide where there is room. UI thread, inside a frame.
 #pragma once
 #include "messages/view/rows.h"
 
@@ -9,9 +8,9 @@ struct Msg;
 
 void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row);
 
-// The toolbar lies partly over the row above: its own row stays hovered while the mouse is on it, or on its way there.
+// The toolbar may lie over another row. True while the pointer is on it or moves towards it: then its own message stays
+// hovered.
 bool toolbarHolds();
-extern long long g_hbMid; // the message whose toolbar the last frame showed
-extern RECT g_hbRect;
-
-extern bool g_hbShown; // in this frame
+extern long long g_hbMid; // the message whose toolbar the last frame showed, or 0
+extern RECT g_hbRect;     // and where
+extern bool g_hbShown;    // this frame has painted a toolbar

@@ -1,6 +1,5 @@
-// The player of a voice message. The audio engine plays; this side decodes and draws the waveform.
-// Called by attachments (drawing), the download code (voicePlay when a wanted file is complete).
-// UI thread.
+// The player of voice messages: decodes them, draws the waveform, and has the sound engine play.
+// Called by attachments (drawing) and downloads (voicePlay when a wanted file is complete). UI thread.
 #pragma once
 #include <map>
 #include <set>
@@ -12,22 +11,22 @@
 struct Att;
 
 struct VoiceClip {
-    std::vector<float> bars; // 44, from 0.08 to 1
+    std::vector<float> bars; // heights of the waveform's 44 bars, from 0.08 to 1
     int ms = 0;
-    bool ok = false; // the file held at least one sample
+    bool ok = false; // false if the file has no sound
 };
 extern std::map<std::string, VoiceClip> g_clips;
-extern std::set<std::string> g_rawWanted; // files whose bytes are not to be decoded as pictures
-extern std::string g_voicePlayWhenReady;  // plays as soon as it is downloaded
+extern std::set<std::string> g_rawWanted; // files that must not be decoded as pictures
+extern std::string g_voicePlayWhenReady;  // file to play as soon as it is downloaded
 extern unsigned g_clipUsed;               // tick of the last voicePlay
 
-// Null while the file is downloaded or decoded: each frame that asks decodes for a few milliseconds.
+// Null while the file is being loaded or decoded. Each call decodes for a few milliseconds.
 VoiceClip* clipFor(const std::string& fid);
 
-// Below 0: start, or pause and go on. 0 to 1: play from that part of the clip.
+// `pos` from 0 to 1: plays from there. Below 0: starts, pauses or continues.
 void voicePlay(const std::string& fid, float pos);
-void voicePause();                             // also what was about to play
-void voiceStop();                              // and forgets it: its player is out of reach
-void voiceGone(const std::vector<Att>& files); // with their message
+void voicePause();                             // also cancels a file that was about to play
+void voiceStop();                              // pauses and unloads the clip; called when its player can't be reached
+void voiceGone(const std::vector<Att>& files); // called when the message of these files is deleted
 
 void drawVoiceAtt(const Att& att, RECT r);
