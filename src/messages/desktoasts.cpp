@@ -1,5 +1,5 @@
-// The notices in the corner of the screen, which also show while the client is hidden. Each record of g_desk owns one
-// popup: they come and go together, the record first.
+// The notices in the corner of the screen, which also appear while the main window is hidden. Each record of g_desk has
+// one popup; the record is deleted first.
 #include "app/roof.h"
 #include "base/text.h"
 #include "messages/notices.h"
@@ -14,15 +14,15 @@
 
 std::deque<DeskToast> g_desk;
 
-constexpr size_t MOST = 4; // at a time
-constexpr int SLIDES = 300, FADES = 240;
+constexpr size_t MOST = 4;               // at a time
+constexpr int SLIDES = 300, FADES = 240; // ms
 constexpr int WIDTH = 358, TEXT_LEFT_EDGE = 68, TEXT_WIDTH = WIDTH - 84;
 
 static int ageOf(const DeskToast& d) { return (int)(ptick() - d.born); }
 
-// It comes or goes and needs every frame. In between those of the timer do, which show a picture that has arrived.
+// True while a notice slides in or fades out, and so needs every frame. In between the frames of the timer are enough.
 static bool moves(const DeskToast& d) {
-    constexpr int TICK = 150; // so that the fade is not missed between two ticks of the timer
+    constexpr int TICK = 150; // longer than the timer's interval, so that the beginning of the fade isn't missed
     int age = ageOf(d);
     return age <= SLIDES || age > d.life - TICK;
 }
@@ -45,7 +45,8 @@ static void dropToast(size_t i) {
     destroyOverlay(popup);
 }
 
-// On i3, which gives the keyboard to what lies beneath a window that goes, it goes before the client comes forward.
+// Removes a clicked notice before the main window comes to the front. The window manager i3 gives the keyboard to the
+// window beneath one that closes, so there the notice must not fade out.
 static void makeRoom(unsigned born) {
     if (qv_windowManager() != "i3") return dismiss(born);
     for (size_t i = g_desk.size(); i-- > 0;)
@@ -126,26 +127,27 @@ static void paintCallButtons(const DeskToast& d, const RECT& client) {
                });
 }
 
-// The screen that shows the main window, else the first.
+// Returns the screen that shows the main window, or the first one if that is hidden.
 static RECT deskArea() {
     RECT window{};
     if (IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd)) GetWindowRect(g_hwnd, &window);
     return workArea({(window.left + window.right) / 2, (window.top + window.bottom) / 2});
 }
 
-// The lower end of the client, where one writes and saves. It is kept clear as long as there are notices, also once
-// another program is in front: they don't slide back from under a hand.
+// The lower end of the main window, where the user writes and saves: no notice may cover it. As long as there are
+// notices it stays the same, even if another program comes to the front, so that none moves when the user wants to
+// click.
 static RECT g_clear;
 
 static void placeDeskToasts() {
     RECT work = deskArea();
     const bool fades = std::ranges::any_of(g_desk, [](const DeskToast& d) { return ageOf(d) > d.life; });
-    if (appActive() && !fades) { // one that was clicked goes where it stands
-        const bool dialog = g_mo.kind != Mo::None && unsavedBarTop() == g_H; // what one presses there lies higher
+    if (appActive() && !fades) {                                             // a clicked notice fades out in its place
+        const bool dialog = g_mo.kind != Mo::None && unsavedBarTop() == g_H; // the buttons of a dialog are further up
         const RECT clear = dialog ? RECT{0, INT_MAX, 0, 0} : keptClear();
         g_clear = {clear.left, std::min(clear.top, g_clear.top), clear.right, clear.bottom};
     }
-    // A file dialog has its buttons at the top or at the bottom.
+    // A file dialog has its buttons at the top or bottom, so notices stay above the middle.
     int bottom = fileDialogOpen() ? (work.top + work.bottom) / 2 : work.bottom - px(16);
     for (size_t i = g_desk.size(); i-- > 0;) {
         const DeskToast& d = g_desk[i];
@@ -173,7 +175,7 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     if (found == g_desk.end()) return;
     const DeskToast& d = *found;
     const Unasked notice(d.born);
-    if (d.call) hit(client); // only its buttons act
+    if (d.call) hit(client); // only its buttons do something
     else
         hit(client, [born, cid = d.cid, mid = d.mid] {
             makeRoom(born);
@@ -187,7 +189,7 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     placeDeskToasts();
 }
 
-// ---- coming and going ----
+// ---- opening and closing ----
 
 static POINT g_pointer;
 static unsigned g_pointerMovedAt; // a ptick()
@@ -198,8 +200,8 @@ static void followPointer() {
     if (g_pointer.x != before.x || g_pointer.y != before.y) g_pointerMovedAt = ptick();
 }
 
-// While the pointer is over a Wayland program, GetCursorPos still gives the place where it left our windows. So a
-// pointer that rests keeps a notice for a while only.
+// True if the pointer keeps the notice open. While it is over a Wayland program, GetCursorPos still returns the place
+// where it left our windows, so a pointer that rests counts only for a while.
 static bool pointsAt(const DeskToast& d) {
     constexpr unsigned KEEPS = 10000; // ms
     RECT r;
@@ -217,9 +219,9 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     constexpr int OFF_SCREEN = -3000; // until it is placed
     followPointer();
     while (g_desk.size() >= MOST) {
-        // A call's goes last; there is only one.
+        // The oldest one closes, but not that of a call. There is at most one call.
         const auto oldest = std::ranges::find(g_desk, false, &DeskToast::call);
-        if (mid && ageOf(*oldest) < SLIDES) return; // of a thousand messages at once nobody would see the others
+        if (mid && ageOf(*oldest) < SLIDES) return; // too many messages at once: shows only the first ones
         dropToast(size_t(oldest - g_desk.begin()));
     }
     if (g_desk.empty()) g_clear = {0, INT_MAX, 0, 0};
@@ -250,7 +252,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
 }
 
 void layoutDeskToasts() {
-    constexpr int SETTLES = 500, STAYS = 1500; // a mouse that happens to be there does not count at first
+    constexpr int SETTLES = 500, STAYS = 1500; // ms; at first the pointer may be there by chance
     followPointer();
     for (size_t i = g_desk.size(); i-- > 0;) {
         DeskToast& d = g_desk[i];

@@ -1,4 +1,4 @@
-// What gets through to the user, and how loudly. The windows in the corner of the screen are in desktoasts.cpp.
+// Decides what gets through to the user, and how. The notices in the corner of the screen are in desktoasts.cpp.
 #include "messages/notices.h"
 
 #include "app/roof.h"
@@ -44,7 +44,7 @@ void flashWindow() {
     FlashWindowEx(&info);
 }
 
-static std::map<long long, long long> g_flashes; // for which message of each channel
+static std::map<long long, long long> g_flashes; // channel -> message for which the window flashes
 
 void reviewFlash() {
     const auto isRead = [](const auto& flash) { return !isUnread(flash.first, flash.second); };
@@ -65,7 +65,7 @@ bool wantsNotify(const Msg& msg, long long cid) {
     if (found == g_channels.end() || friendOf(msg.uid) == "blocked") return false;
     const Channel& channel = found->second;
     if (channel.kind == CH_DM) {
-        if (msg.kind || channel.req == 1) return false; // a call rings; a stranger waits until he is looked for
+        if (msg.kind || channel.req == 1) return false; // calls ring instead; message requests are silent
         if (!allows(g_prefs.dmmode, g_prefs.dmpeople, msg.uid)) return false;
         return !g_prefs.mchans.count(cid);
     }
@@ -92,9 +92,9 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
         context = L"#" + isolated(W(channel.name));
         if (g_guilds.count(channel.gid)) context += L"  \x2022  " + isolated(W(guildOf(channel.gid).name));
     }
-    if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
+    if (msg.pli) context = L"Plugin  \x2022  " + context; // its name may look like that of a person
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
-    // A message above the view counts as read before it is seen.
+    // A mention above the view counts as read although the user hasn't seen it: its notice stays until it is in view.
     const auto news = [cid, mid = msg.mid, above = !isUnread(cid, msg.mid)]() mutable {
         if (cid == g_selChan) above = mid < firstInView(cid);
         return above || isUnread(cid, mid);
@@ -103,23 +103,23 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
               direct ? 0 : channel.gid, cid, false, news, msg.mid);
 }
 
-// ---- what I have missed ----
+// ---- messages that were written while I was away ----
 
 struct Untold {
     Msg msg;
-    bool isAbove; // the view of the open channel: read before it is seen, and no number shows it
+    bool isAbove; // above the view of the open channel: counts as read before it is seen, and no number shows it
 };
 
 static struct {
-    std::vector<long long> channels; // still to be looked through, the next one first
-    long long awaited = 0;           // the channel whose page was asked for
+    std::vector<long long> channels; // those that miss messages, the next one first
+    long long awaited = 0;           // the channel whose page is pending
     unsigned awaitedAt = 0;          // tick
-    int pages = 0;                   // that have arrived since the sign-in,
-    int unopenedPages = 0;           // and those among them of channels that I have never opened
-    long long old = 0;               // newest message when the program started: a start brings no notices
-    std::vector<Untold> forMe;       // to be told in one notice
+    int pages = 0;                   // number of pages that have arrived since the sign-in
+    int unopenedPages = 0;           // those of channels that I have never opened
+    long long old = 0;               // newest message when the program started: no notices for older ones
+    std::vector<Untold> forMe;       // for the next notice
 } g_missed;
-static std::set<long long> g_askers; // people whose open friend request needs no notice any more
+static std::set<long long> g_askers; // people whose friend request is open but needs no notice any more
 
 void forgetMissed() {
     g_missed = {};
@@ -138,16 +138,16 @@ static void tellMissed() {
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
-// In a server there may be dozens of these, with long histories. A conversation has begun with a message to me.
+// A server may have dozens of channels that I have never opened, with long histories. They come last.
 static bool wasOpened(long long cid) { return channelOf(cid).ack || channelOf(cid).kind == CH_DM; }
 
 void reviewMissed() {
-    constexpr unsigned PATIENCE_MS = 10'000; // some pages never arrive
+    constexpr unsigned PATIENCE_MS = 10'000; // then the page counts as refused
     constexpr int MOST_PAGES = 200, MOST_UNOPENED = 20;
-    constexpr int FIRST_PAGES = 20; // conversations come first, so most of them are known by then
+    constexpr int FIRST_PAGES = 20; // enough for most conversations, which come first: time for a first notice
     if (g_net.state != NET_UP) return;
     std::vector<long long>& channels = g_missed.channels;
-    std::erase_if(channels, std::not_fn(missedBefore)); // read meanwhile, here or elsewhere
+    std::erase_if(channels, std::not_fn(missedBefore)); // found, or read meanwhile on any device
     std::ranges::stable_partition(channels, wasOpened);
     const bool onlyUnopened = !channels.empty() && !wasOpened(channels[0]);
     if (g_missed.pages >= MOST_PAGES || (onlyUnopened && g_missed.unopenedPages >= MOST_UNOPENED))
@@ -190,7 +190,7 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
     std::vector<Msg> news = pageArrived(page, cid, before, more);
     std::vector<long long>& channels = g_missed.channels;
     if (std::ranges::count(channels, cid) == 0) return;
-    constexpr size_t IN_VIEW = 10; // messages of the newest page, at least
+    constexpr size_t IN_VIEW = 10; // so many of the newest messages are in view, at least
     const long long viewBegins = before ? PRESENT : page.size() > IN_VIEW ? page[page.size() - IN_VIEW].mid : 0;
     const bool open = cid == g_selChan;
     for (Msg& m : news) {
@@ -226,10 +226,10 @@ void openChannel(long long cid, long long mid) {
         toast(L"Still unread", L"Save or close what is open here, then have a look.", AMBER, Ic::Info, 5000);
         return;
     }
-    if (mid || cid != g_selChan) letEditsWait(cid);          // he comes for something else
-    if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // to read is not to join
+    if (mid || cid != g_selChan) letEditsWait(cid);          // the user wants to see a message, not to resume an edit
+    if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // only the chat, without joining the call
     else selectChannel(cid);
     jumpTo(cid, mid);
     g_streamFs = false;
-    if (g_mo.kind != Mo::None) closeAllModals(); // only now: the channel that was open before is not read by that
+    if (g_mo.kind != Mo::None) closeAllModals(); // only now, or the channel that was open before would become read
 }

@@ -10,9 +10,9 @@
 
 namespace {
 
-const long long UNASKED = 10 << 20; // bytes: what is larger is never loaded just to be shown
-const float ROUND = 13;
-const int CAPTION = 40; // of a video card
+const long long UNASKED = 10 << 20; // bytes; larger files are loaded only if the user asks for them
+const float ROUND = 13;             // radius of the corners
+const int CAPTION = 40;             // height of the line with the name in a video card
 
 enum class Kind { Voice, Video, Picture, File };
 
@@ -38,7 +38,7 @@ void reveal(long long mid, int index) {
 
 // ---- sizes ----
 
-// Whole pixels, without losing one to the last digit of a division.
+// Rounds down to whole pixels, but not because of a rounding error in `scale`.
 int scaled(int side, double scale) { return int(side * scale + 1e-6); }
 
 void pictureSize(const Att& att, int maxWidth, int& w, int& h) {
@@ -74,7 +74,7 @@ void videoSize(const Att& att, int maxWidth, int& w, int& h) {
 
 // ---- pictures ----
 
-// It takes the place of its blurred preview in a soft change.
+// Draws a loaded picture. It fades in over its blurred preview.
 void drawArrived(const Att& att, const RECT& r, Dl& dl) {
     const float FADE = 280; // ms
     float t = 1;
@@ -90,7 +90,8 @@ void drawArrived(const Att& att, const RECT& r, Dl& dl) {
     drawFilling(dl.image.get(), r, 1 - powf(1 - t, 4));
 }
 
-// Under the cover of a spoiler: so coarse that it tells no more than the colours. The first frame of what moves.
+// Draws a picture under the cover of a spoiler, so coarse that only colours can be seen. Of an animation only the first
+// frame.
 void drawCoarse(Gdiplus::Bitmap* picture, const RECT& r) {
     static std::map<uint32_t, std::unique_ptr<Gdiplus::Bitmap>> kept; // by the picture's number
     int w = r.right - r.left, h = r.bottom - r.top;
@@ -124,7 +125,8 @@ void viewImage(const std::string& fid) {
     g_mo.fid = fid;
 }
 
-// Within the frame that was laid out, so that nothing else moves when the picture comes.
+// Returns the place of a picture with width and height exchanged: inside the frame that was laid out, so that nothing
+// else moves.
 RECT turned(const RECT& frame) {
     const double w = frame.right - frame.left, h = frame.bottom - frame.top, scale = std::min(w / h, h / w);
     return {frame.left, frame.top, frame.left + int(h * scale), frame.top + int(w * scale)};
@@ -163,7 +165,7 @@ void drawPicture(const Att& att, const RECT& frame, long long mid, int index) {
 // ---- videos: a card, since they are saved and not played ----
 
 void drawVideo(const Att& att, const RECT& r) {
-    const COLORREF DARK = RGB(0x0B, 0x0C, 0x10), LIGHT = RGB(0xD0, 0xD4, 0xDC); // in every theme: a picture's frame
+    const COLORREF DARK = RGB(0x0B, 0x0C, 0x10), LIGHT = RGB(0xD0, 0xD4, 0xDC); // the same in every theme
     RECT poster{r.left, r.top, r.right, r.bottom - px(CAPTION)};
     fillR(r, ROUND * g_dpi, DARK);
     Dl& dl = g_dl[att.fid];
@@ -179,7 +181,7 @@ void drawVideo(const Att& att, const RECT& r) {
     int x = (poster.left + poster.right) / 2 - px(30), y = (poster.top + poster.bottom) / 2 - px(30);
     fillCircle(x + 30 * g_dpi, y + 30 * g_dpi, 30 * g_dpi, BLACK, BYTE(150 + 60 * hovT(poster)));
     icon(Ic::Play, x + 19 * g_dpi, y + 17 * g_dpi, 26 * g_dpi, WHITE);
-    if (g_ctx == &g_mainCtx && hovered(poster)) { // beside the mark: above the poster it would cover something else
+    if (g_ctx == &g_mainCtx && hovered(poster)) { // at the play icon; above the card it would cover other things
         g_tipText = L"Too big to play here - download it";
         g_tipRect = {x, y, x + px(60), y + px(60)};
     }

@@ -62,7 +62,7 @@ int paintSidePanel(const RECT& a, long long cid, const Channel& c) {
 void showPartner(long long uid, RECT face) { openProfileCard(uid, 0, toScreen(face)); }
 
 void paintPartner(int x, int top, int end, long long peer) {
-    needName(peer); // tells whether he may be written to, too
+    needName(peer); // also loads whether I may write to this person
     std::string status = ustatus(peer);
     RECT face{x, top + px(13), x + px(38), top + px(51)};
     avatar(face.left, face.top, px(38), peer, wname(peer), status, C.panel);
@@ -114,9 +114,9 @@ void outlinedButton(RECT r, Ic glyph, Action onClick, const wchar_t* label) {
     strokeR(r, 9 * g_dpi, C.border);
 }
 
-// Returns the left end of what it took.
+// Returns the left end of the controls.
 int paintControls(int left, int right, int top, long long cid, const Channel& c, bool listHidden) {
-    bool narrow = right - left < px(c.kind != CH_TEXT ? 640 : 560); // between sidebar and panel of a small window
+    bool narrow = right - left < px(c.kind != CH_TEXT ? 640 : 560); // in a small window
     int w = narrow ? px(120) : std::clamp((right - left) / 3, px(220), px(300)), y = top + px(13), bottom = y + px(38);
     RECT search{right - px(24) - w, y, right - px(24), bottom};
     searchBox(search, cid);
@@ -148,15 +148,16 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
     return end - px(38);
 }
 
-int g_composerH = 0; // in the last frame, with all that stands above the field
+int g_composerH = 0; // height of the composer in the last frame, with the bars above the field
 
-// The call of a conversation, above its messages. Returns where the messages begin.
+// Paints the call of a conversation above its messages. Returns where the messages begin.
 int paintCallStage(const RECT& a, int y, int right, long long cid) {
     if (roomMembers(cid).empty() && cid != g_myVoice) return y;
     bool watching = stagedStream() && cid == g_myVoice;
     int room = a.bottom - y, h = px(330);
     if (watching) h = g_stageFull ? room - px(160) : std::min(room * 3 / 5, px(520));
-    h = std::min(h, std::max(room - g_composerH, px(112))); // its buttons stay in sight
+    h = std::min(
+        h, std::max(room - g_composerH, px(112))); // leaves room for the composer, but always shows the call's buttons
     RECT stage{a.left, y, right, y + h};
     fillRect(stage, C.bg);
     hline(a.left, right, stage.bottom, C.alt);
@@ -170,7 +171,7 @@ void paintChat(RECT a) {
     auto found = g_channels.find(g_selChan);
     if (found == g_channels.end()) return paintNothingHere(a);
     long long cid = found->first;
-    const Channel c = found->second; // a copy: what is painted below may change the records
+    const Channel c = found->second; // a copy, because painting may change the records
     if (c.kind == CH_VOICE && cid != g_voiceChat) return paintVoiceRoom(a, cid, false);
 
     int right = paintSidePanel(a, cid, c);
@@ -184,6 +185,6 @@ void paintChat(RECT a) {
     if (c.kind == CH_DM) y = paintCallStage(a, y, right, cid);
     int listBottom = a.bottom;
     paintComposer({a.left, y, right, a.bottom}, cid, listBottom);
-    g_animating |= std::exchange(g_composerH, int(a.bottom) - listBottom) != a.bottom - listBottom; // calls give way
+    g_animating |= std::exchange(g_composerH, int(a.bottom) - listBottom) != a.bottom - listBottom; // for the call
     paintMessages({a.left, y, right, listBottom}, cid);
 }

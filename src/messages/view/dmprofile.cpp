@@ -16,11 +16,10 @@ namespace {
 
 const int SERVERS_SHOWN = 4, SERVER_ROW = 36;
 
-// What stands below each other in the column.
 struct Column {
-    int x, y, w;
+    int x, y, w; // `y`: where the next part begins
 
-    // A card with a title; gives the place for its content.
+    // Paints a card with a title. Returns the place for its content.
     RECT card(const std::wstring& title, int height) {
         RECT r{x, y, x + w, y + height};
         fillR(r, 14 * g_dpi, C.raised);
@@ -71,7 +70,7 @@ void paintServer(RECT row, long long gid, long long uid) {
     hit(row, [gid] { selectGuild(gid); });
 }
 
-// As many rows as leave room for the button below them.
+// Shows only as many servers as leave room for the button below them.
 void paintServers(Column& col, long long uid, int bottom) {
     std::vector<long long> common;
     for (const auto& [gid, guild] : g_guilds)

@@ -16,7 +16,7 @@
 
 bool gifOnly(const Msg& msg) { return msg.att.empty() && isGif(msg.content); }
 
-// Sizes stay known when the pictures are dropped from memory: the list must not jump because of that.
+// Remembers the sizes when the pictures are dropped from memory, so that the message list doesn't jump.
 static void gifSize(const Msg& msg, int maxWidth, int& w, int& h) {
     static std::map<std::string, SIZE> known;
     std::string url = trim(msg.content);
@@ -51,7 +51,7 @@ static void drawGif(const Msg& msg, int x, int y, int width) {
         drawFilling(picture, r);
     }
     RECT mark{x + px(8), y + px(8), x + px(18) + textSize(F[FONT_TAG], L"GIF"), y + px(25)};
-    fillR(mark, 5 * g_dpi, BLACK, 150); // like the button: it has to be seen on any picture
+    fillR(mark, 5 * g_dpi, BLACK, 150); // black and white are visible on any picture
     txt(L"GIF", mark, F[FONT_TAG], WHITE, TEXT_CENTRE);
     cornerDownload(r, about(url, [url] { saveGif(url); }));
 }

@@ -18,7 +18,7 @@ static std::wstring shownText(const Msg& m, const FoundList& list) {
     return m.text;
 }
 
-// As in the channel, but only its first lines.
+// Lays out the text as in the channel, but only its first lines.
 static std::shared_ptr<RtLayout> beginning(const std::wstring& text, int width) {
     const int highest = TEXT_LINES * (lineHeight(F[FONT_BODY]) + px(3));
     auto layout = rtLayout(text, width, false);
@@ -42,7 +42,7 @@ static std::shared_ptr<RtLayout> beginning(const std::wstring& text, int width) 
 static void openFound(Overlay* ov, long long cid, long long mid) {
     destroyOverlay(ov);
     jumpTo(cid, mid);
-    g_focusField = FIELD_COMPOSER; // and not in the search any more
+    g_focusField = FIELD_COMPOSER; // instead of the search
 }
 
 static void paintCard(Overlay* ov, const RECT& r, const Msg& m, const FoundList& list) {

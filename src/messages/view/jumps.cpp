@@ -14,12 +14,12 @@ long long g_jumpCid = 0, g_jumpMid = 0;
 namespace {
 
 const unsigned JUMP_MS = 30000;  // a jump gives up after this without an answer
-const unsigned JUMP_SHOWS = 400; // and says after this that it waits
+const unsigned JUMP_SHOWS = 400; // after this the pill says that the page is loading
 
 struct {
     unsigned began = 0, typed = 0;
 } g_jump;
-float g_placedAt = 0; // the offset to which the view was to glide when the client last placed it
+float g_placedAt = 0; // target of the scroll offset when the client last moved the view
 
 void startJump(long long cid, long long mid) {
     g_jumpCid = cid;
@@ -36,14 +36,15 @@ void jumpInVain() {
 
 bool readsFarBack(long long cid) {
     const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
-    return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below
+    return far ||
+           (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below the view
 }
 
 } // namespace
 
 void jumpTo(long long cid, long long mid) {
     if (!cid || !mid) return;
-    if (cid != g_selChan) letEditsWait(cid); // he comes for that message
+    if (cid != g_selChan) letEditsWait(cid); // the user wants to see that message, not to resume an edit
     if (channelOf(cid).kind == CH_VOICE) {
         if (g_voiceChat != cid) openVoiceChat(cid);
     } else if (cid != g_selChan) {
@@ -77,10 +78,10 @@ bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
 bool endJump(long long cid) { return cid == g_jumpCid && std::exchange(g_jumpMid, 0); }
 
 void viewPlaced() { g_placedAt = g_scrollTo[SCROLL_MESSAGES]; }
-bool userScrolled() { return std::abs(g_scrollTo[SCROLL_MESSAGES] - g_placedAt) > 1; } // fingers tremble on a touchpad
+bool userScrolled() { return std::abs(g_scrollTo[SCROLL_MESSAGES] - g_placedAt) > 1; } // a touchpad may move by less
 
-// A user who scrolls, writes or goes elsewhere meanwhile has something else in mind. But one who has just posted a
-// message writes on while the newest messages load.
+// A jump ends if the user scrolls, types or opens another channel meanwhile. But typing doesn't end a jump to the
+// newest messages: a user who has just sent a message may write the next one while they load.
 bool reviewJump(long long cid) {
     const bool writes = g_jumpMid != PRESENT && g_jump.typed != g_lettersTyped;
     if (cid != g_jumpCid || userScrolled() || writes) g_jumpMid = 0;

@@ -25,14 +25,14 @@ std::map<long long, long long> g_newSince;
 
 namespace {
 
-const long long GROUP_MS = 420000; // a later message of the same author gets a header of its own
+const long long GROUP_MS = 420000; // after this pause a message gets a header, even if the author is the same
 const int PAD = 16;                // below the newest message
-const int ASK_AHEAD = 300;         // more are asked for when so much is left above or below the view
-const int NEAR_END = 5;            // two fingers on a touchpad rarely stop exactly at the end
+const int ASK_AHEAD = 300;         // request the next page when less than this is left above or below the view
+const int NEAR_END = 5;            // counts as the end, because a touchpad rarely stops exactly there
 
 // ---- rows ----
 
-// Lengths count from the bottom of the content, as the scroll offset does.
+// Positions are measured from the bottom of the list upwards, as the scroll offset is.
 struct Row {
     long long mid = 0;
     int height = 0; // an estimate until the row comes near the view
@@ -44,12 +44,12 @@ struct Row {
 struct ListState {
     long long cid = 0;
     std::vector<Row> rows;     // one for each loaded message
-    const Msg* data = nullptr; // with size and ends, tells that the messages changed
+    const Msg* data = nullptr; // address of the loaded messages, to notice that they have changed
     long long aimMid = 0;      // the message to which a jump is gliding
 
-    // As the last frame left it:
+    // From the last frame:
     RECT area{};
-    bool newerMissing = false; // messages newer than the loaded ones were still to come
+    bool newerMissing = false; // the newest messages were not loaded
     long long topMid = 0;      // the topmost visible message
     long long heldMid = 0;     // holdView() keeps the lower edge of this message in place
     int heldAt = 0;            // where that edge was
@@ -91,7 +91,7 @@ int estimate(const Msg& m, bool header, const ListView& v) {
 
 int measure(Msg& m, bool header, const ListView& v) {
     if (!m.layout || m.layoutW != v.textW) {
-        // A system line is an English sentence, also where it begins with a name that is read to the left.
+        // A system message is an English sentence, even if it begins with a name that is read from right to left.
         const bool turned = m.kind && !qv::readsPlainly(m.text);
         m.layout = rtLayout(turned ? L'\u200E' + m.text : m.text, v.textW, isJumbo(m));
         m.layoutW = v.textW;
@@ -106,13 +106,13 @@ bool sameMessages(const std::vector<Msg>& msgs) {
     return rows.empty() || (rows.front().mid == msgs.front().mid && rows.back().mid == msgs.back().mid);
 }
 
-// Called whenever a height changes.
+// Computes `below` of all rows. To be called whenever a height has changed.
 void stackRows() {
     int below = px(PAD);
     for (Row& row : std::views::reverse(g_list.rows)) row.below = std::exchange(below, below + row.height);
 }
 
-// Makes a row for each loaded message. Heights that were measured stay.
+// Makes a row for each loaded message. Keeps the heights that were measured.
 void syncRows(const std::vector<Msg>& msgs, const ListView& v) {
     if (g_list.cid != v.cid) g_list = {.cid = v.cid};
     if (sameMessages(msgs)) return;
@@ -136,7 +136,7 @@ std::span<Row> rowsBetween(int low, int high) {
     return {first, std::partition_point(first, rows.end(), [=](const Row& row) { return row.top() > low; })};
 }
 
-// The visible rows, and those up to `margin` pixels above or below the view.
+// Returns the visible rows, and those up to `margin` pixels above or below the view.
 std::span<Row> rowsInView(int margin = 0) {
     const int offset = int(lroundf(g_scroll[SCROLL_MESSAGES]));
     return rowsBetween(offset - margin, offset + viewHeight() + margin);
@@ -144,13 +144,13 @@ std::span<Row> rowsInView(int margin = 0) {
 
 size_t indexOf(const Row& row) { return size_t(&row - g_list.rows.data()); }
 
-// Null if the message is not loaded.
+// Returns null if the message is not loaded.
 const Row* rowOf(long long mid) {
     const auto row = std::ranges::lower_bound(g_list.rows, mid, {}, &Row::mid);
     return row != g_list.rows.end() && row->mid == mid ? &*row : nullptr;
 }
 
-// The lower edge of this message's row. All newer messages lie below it, even if this one is not loaded.
+// Returns the lower edge of this message's row, or if it is not loaded, the edge above all newer messages.
 int lowerEdge(long long mid) {
     const auto newer = std::ranges::upper_bound(g_list.rows, mid, {}, &Row::mid);
     return newer == g_list.rows.end() ? px(PAD) : newer->top();
@@ -164,8 +164,8 @@ int maxScroll(const ChanState& chan) { return std::max(0, chan.height - viewHeig
 
 bool isAtEnd() { return g_scrollTo[SCROLL_MESSAGES] <= px(NEAR_END); }
 
-// At its lower end the view moves on to each new message. While newer pages are still to come it stays where it is, so
-// that the user reads on where they begin.
+// At its lower end the view moves on to each new message. It stays where it is while the newest messages are not
+// loaded: the user goes on reading where the next page begins.
 bool followsNewest() { return isAtEnd() && !g_list.newerMissing; }
 
 void shiftView(int by) {
@@ -173,8 +173,8 @@ void shiftView(int by) {
         offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES] + float(by), 0.0f);
 }
 
-// A growing composer covers the lowest rows instead of pushing all of them up, but not the message that the user is
-// replying to.
+// A growing composer covers the lowest rows instead of pushing all rows up, but never covers the message to which the
+// user replies.
 void letComposerCover(const RECT& area) {
     const int grown = int(g_list.area.bottom - area.bottom);
     const bool first = !std::exchange(g_list.area, area).bottom;
@@ -183,8 +183,8 @@ void letComposerCover(const RECT& area) {
     shiftView(grown > 0 && room >= 0 && rowOf(g_replyTo) ? std::min(room, grown) : grown);
 }
 
-// Once the message of a jump is loaded, the view glides to it. It starts near it if its page has replaced what was in
-// view.
+// Once the message of a jump is loaded, the view glides to it. If its page has replaced what was in view, the view
+// starts near the message.
 void landJump(const ChanState& chan) {
     const bool toNewest = g_jumpMid == PRESENT, loaded = toNewest ? !chan.end : rowOf(g_jumpMid) != nullptr;
     if (!loaded) return;
@@ -206,8 +206,8 @@ void landJump(const ChanState& chan) {
     endJump(g_list.cid);
 }
 
-// What the user reads stays where it is while rows above or below it come, go or change their height. Only rows near
-// the view are measured. That may bring others near, since their heights were estimates.
+// Keeps what the user reads in place while rows above or below it come, go or change their height. Only rows near the
+// view are measured. That may bring other rows near, since the heights were estimates: hence several passes.
 void holdView(std::vector<Msg>& msgs, const ListView& v) {
     bool changed = true;
     for (int pass = 0; pass < 4 && changed; pass++) {
@@ -216,7 +216,7 @@ void holdView(std::vector<Msg>& msgs, const ListView& v) {
         changed = false;
         for (Row& row : rowsInView(viewHeight() / 4)) {
             const size_t i = indexOf(row);
-            row.header = startsGroup(msgs, i); // an edit or a deletion may have changed it
+            row.header = startsGroup(msgs, i); // may have changed by an edit or a deletion
             const int height = measure(msgs[i], row.header, v);
             changed |= std::exchange(row.height, height) != height;
         }
@@ -224,31 +224,33 @@ void holdView(std::vector<Msg>& msgs, const ListView& v) {
     }
 }
 
-// The rows that a jump glides past are measured only then, so each frame works out again where it ends.
+// Moves the target of a jump. The rows that the view glides past are measured only then, so each frame computes it
+// again.
 void followAim(const ChanState& chan) {
     const Row* row = rowOf(g_list.aimMid);
     if (!row) return void(g_list.aimMid = 0);
     const int above = std::max(px(40), (viewHeight() - row->height) / 2);
     const int offset = std::clamp(row->top() + above - viewHeight(), 0, maxScroll(chan));
     g_scrollTo[SCROLL_MESSAGES] = float(offset);
-    const bool waits = !offset && g_list.newerMissing; // for the page that belongs below the message
+    const bool waits = !offset && g_list.newerMissing; // for the next page, which belongs below the message
     if (g_scroll[SCROLL_MESSAGES] != float(offset)) g_animating = true;
     else if (!waits) g_list.aimMid = 0;
 }
 
-// Everything that moves the view without the user.
+// Does everything that moves the view without the user.
 void placeView(ChanState& chan, const ListView& v) {
     letComposerCover(v.area);
     landJump(chan);
     holdView(chan.msgs, v);
     chan.height = topAreaHeight(chan) + (g_list.rows.empty() ? px(PAD) : g_list.rows.front().top());
-    g_list.newerMissing = chan.end; // not earlier: a page that has just arrived must not move the view to its end
+    g_list.newerMissing = chan.end; // only now, so that a page that has just arrived doesn't move the view to its end
     followAim(chan);
     scrollArea(v.area, SCROLL_MESSAGES, maxScroll(chan)); // not beyond the ends
     viewPlaced();
 }
 
-// Chooses what holdView() keeps in place in the next frame: the text nearest to the middle of the view.
+// Chooses what holdView() keeps in place in the next frame: the upper edge of the text nearest to the middle of the
+// view. That is the lower edge of `mid - 1`.
 void rememberView() {
     g_list.topMid = g_list.heldMid = 0;
     const std::span<Row> rows = rowsInView();
@@ -258,14 +260,14 @@ void rememberView() {
     auto away = [=](const TBox& text) { return std::max({int(text.r.top) - middle, middle - int(text.r.bottom), 0}); };
     const auto read = std::ranges::min_element(g_tboxes, {}, away);
     long long held = read == g_tboxes.end() ? g_list.topMid : read->mid - 1;
-    if (g_hbShown && PtInRect(&g_hbRect, g_ctx->mouse)) held = g_hbMid - 1; // else its tools would slip away
-    g_list.heldMid = std::max(held, g_list.rows[0].mid); // the first row loses its header to an older page
+    if (g_hbShown && PtInRect(&g_hbRect, g_ctx->mouse)) held = g_hbMid - 1; // keeps the toolbar under the pointer
+    g_list.heldMid = std::max(held, g_list.rows[0].mid); // the first row may lose its header when an older page arrives
     g_list.heldAt = lowerEdge(g_list.heldMid);
 }
 
 // ---- who asks for older messages? ----
 
-// What to ask for to get the page that is in view: the messages before this id.
+// Returns the id before which a page must be requested to get the messages in view.
 long long pageInView() {
     const size_t SOME = 25; // fewer than a page has
     const int low = int(g_scrollTo[SCROLL_MESSAGES]);
@@ -275,13 +277,14 @@ long long pageInView() {
     return g_list.rows[std::min(last, g_list.rows.size() - 1)].mid + 1;
 }
 
+// After a lost connection: the messages in view have to be loaded again.
 void askAgain(ChanState& chan) {
     chan.again = pageInView();
-    if (chan.again != PRESENT) chan.end = chan.again; // what has come since is not there
+    if (chan.again != PRESENT) chan.end = chan.again; // newer messages will have to be loaded after that page
 }
 
-// Asks for one page at a time: what a new connection must load again, what a jump waits for, or what comes next at an
-// end that the user is near.
+// Requests one page at a time, the most urgent first: what a new connection must load again, what a jump waits for, or
+// the next messages if the user is near one end of the loaded ones.
 void askForPages(ChanState& chan, const ListView& v) {
     const float at = g_scrollTo[SCROLL_MESSAGES];
     const bool newer = chan.end && at <= px(ASK_AHEAD);
@@ -338,12 +341,13 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     const COLORREF NEW_RED = RGB(0xF2, 0x3F, 0x43);
     if (row.top + px(4) < v.area.top || row.top > v.area.bottom) return;
     int y = row.top + px(2), left = v.area.left + px(20), right = v.area.right - px(16);
-    if (g_hbShown && g_hbRect.top <= y + px(9) && g_hbRect.bottom >= y - px(9)) { // beside the toolbar
+    if (g_hbShown && g_hbRect.top <= y + px(9) &&
+        g_hbRect.bottom >= y - px(9)) { // then the line ends beside the toolbar
         if (g_hbRect.left > v.textX) right = g_hbRect.left - px(8);
         else left = g_hbRect.right + px(8);
     }
     const int width = textSize(F[FONT_TAG], L"NEW") + px(14);
-    const bool atLeft = !row.header && beginsRight(msg); // else it would lie on the text's first word
+    const bool atLeft = !row.header && beginsRight(msg); // at the right, it would cover the first word
     RECT pill{atLeft ? left : right - width, y - px(8), atLeft ? left + width : right, y + px(9)};
     (atLeft ? left : right) = atLeft ? pill.right + px(6) : pill.left - px(6);
     if (right > left) fillRect({left, y, right, y + std::max(1, px(1))}, NEW_RED);
@@ -351,7 +355,7 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
-// The first message of others after the one that I had read.
+// Returns the first message of others after the "NEW" line, or 0.
 long long firstUnread(const std::vector<Msg>& msgs, long long cid) {
     auto since = g_newSince.find(cid);
     if (since == g_newSince.end()) return 0;
@@ -362,11 +366,12 @@ long long firstUnread(const std::vector<Msg>& msgs, long long cid) {
 }
 
 void paintRows(const ListView& v, ChanState& chan, int bottom) {
-    const int kept = std::max(viewHeight() / 2, px(ASK_AHEAD)); // with less, the list would ask for them again
+    // Messages with a recent seenTick stay in memory. Those near the view must, or they would be requested again.
+    const int kept = std::max(viewHeight() / 2, px(ASK_AHEAD));
     for (const Row& row : rowsInView(kept)) chan.msgs[indexOf(row)].seenTick = chan.shownAt;
 
     const long long unread = firstUnread(chan.msgs, v.cid);
-    const Msg *firstNew = nullptr, *under = nullptr; // the mouse
+    const Msg *firstNew = nullptr, *under = nullptr; // `under` the pointer
     MsgRow newRow, underRow;
     for (const Row& row : rowsInView()) {
         const Msg& msg = chan.msgs[indexOf(row)];
@@ -388,13 +393,14 @@ void paintContent(const ListView& v, ChanState& chan) {
     g_tboxesPrev = g_tboxes;
 }
 
-// ---- marked text ----
+// ---- selected text ----
 
 bool isLoaded(const ChanState& chan, long long mid) {
     return !chan.msgs.empty() && chan.msgs.front().mid <= mid && mid <= chan.msgs.back().mid;
 }
 
-// Beyond the edge a drag that marks text moves the list. The mark's end follows what passes under the hand.
+// Scrolls the list while the user drags a selection beyond its edge, and extends the selection to the text that passes
+// under the pointer.
 void followMark(const ListView& v, const ChanState& chan) {
     if (g_drag.kind != DRAG_TEXT || !g_drag.active || g_selCid != v.cid || !isLoaded(chan, g_selA.mid)) return;
     const int y = g_drag.curY;
@@ -404,7 +410,7 @@ void followMark(const ListView& v, const ChanState& chan) {
     g_animating |= selFollow() || to != g_scroll[SCROLL_MESSAGES];
 }
 
-// Copying needs the layout of everything that is marked, also out of view.
+// Copying needs the layouts of all selected messages, also of those that are not in view.
 void layOutMark(ChanState& chan, const ListView& v) {
     const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
     for (Msg& m : chan.msgs)
@@ -448,13 +454,13 @@ void paintMessages(RECT area, long long cid) {
     rememberView();
     followMark(v, chan);
     layOutMark(chan, v);
-    paintPresentPill(area, cid); // over the rows, and takes the mouse from them
+    paintPresentPill(area, cid); // after the rows, so it is above them
 }
 
 bool showsNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
     if (chan.end || isAtEnd() || chan.msgs.empty() || g_list.rows.empty()) return !chan.end && isAtEnd();
-    const Row& newest = g_list.rows.back(); // what has come since stands below the view
+    const Row& newest = g_list.rows.back(); // messages that have arrived since the last frame have no row yet
     return newest.mid >= chan.msgs.back().mid && g_scrollTo[SCROLL_MESSAGES] < float(newest.top());
 }
 

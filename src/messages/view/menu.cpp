@@ -22,7 +22,7 @@ Msg* findMsg(long long mid) {
     return nullptr;
 }
 
-static std::set<long long> g_toPin; // asked for
+static std::set<long long> g_toPin; // messages that the user has asked to pin
 
 void setPinned(long long mid, bool on) {
     if (sendOrToast(Pkt("pin").s("mid", mid).s("on", on ? 1 : 0)) && on) g_toPin.insert(mid);

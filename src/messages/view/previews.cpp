@@ -19,8 +19,8 @@ Att findAtt(const std::string& fid) {
 
 // ---- the tiny preview that comes with the message ----
 
-// The longer side of a JPEG or PNG picture as its header has it, -1 for anything else. A few bytes can claim millions
-// of pixels, so this comes before any decoding.
+// Returns the longer side of a JPEG or PNG picture according to its header, -1 for other files. A few bytes can claim
+// millions of pixels, so this is checked before decoding.
 static int claimedSide(const std::string& file) {
     auto byte = [&](size_t i) { return i < file.size() ? (unsigned char)file[i] : 0; };
     auto word = [&](size_t i) { return byte(i) << 8 | byte(i + 1); };
@@ -30,7 +30,7 @@ static int claimedSide(const std::string& file) {
         while (i < file.size() && byte(i) != 0xFF) i++;
         while (byte(i) == 0xFF) i++;
         int marker = byte(i++);
-        if (marker < 0xC0 || (marker >= 0xD0 && marker < 0xD8)) continue; // without a length
+        if (marker < 0xC0 || (marker >= 0xD0 && marker < 0xD8)) continue; // these markers have no length
         bool frame = marker < 0xD0 && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
         if (frame) return std::max(word(i + 3), word(i + 5));
         i += size_t(word(i));
@@ -39,8 +39,8 @@ static int claimedSide(const std::string& file) {
 }
 
 Bitmap* tinyFor(const Att& att, Dl& dl) {
-    const int MOST = 64;         // pixels a side
-    const double QUICKLY = 0.02; // seconds: the frame waits for it
+    const int MOST = 64;         // pixels of the longer side
+    const double QUICKLY = 0.02; // seconds; the frame waits for this picture
     if (dl.tiny || dl.tinyTried || att.th.empty()) return dl.tiny.get();
     dl.tinyTried = true;
     std::string file = fromBase64(att.th);
@@ -50,7 +50,7 @@ Bitmap* tinyFor(const Att& att, Dl& dl) {
     return dl.tiny.get();
 }
 
-// Each pixel of a line becomes the mean of the five around it. `step`: bytes from one pixel to the next.
+// Blurs a line: each pixel becomes the mean of the five around it. `step`: bytes from one pixel to the next.
 static void soften(const BYTE* from, BYTE* to, int length, int step) {
     for (int i = 0; i < length; i++)
         for (int channel = 0; channel < 4; channel++) {
@@ -80,7 +80,7 @@ Bitmap* smoothTiny(Bitmap* picture) {
 
 // ---- drawing ----
 
-// The picture's edge pixels fade out; they lie outside, where the caller's clip cuts them off.
+// The outermost pixels fade out. So the picture is drawn a little larger, and the caller's clip cuts them off.
 void drawBlurred(Bitmap* smoothed, RECT r) {
     float w = float(r.right - r.left), h = float(r.bottom - r.top);
     float margin = std::max(w / float(smoothed->GetWidth()), 6.0f);

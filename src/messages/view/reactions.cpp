@@ -23,9 +23,9 @@ Pkt storedReaction(long long mid, const std::string& emoji) {
     return Pkt("react").s("mid", mid).s("emoji", emoji).s("on", on ? 1 : 0);
 }
 
-std::map<long long, std::set<std::string>> g_asked; // in this run, by message
+std::map<long long, std::set<std::string>> g_asked; // reactions that I have changed in this run, by message
 
-// Mine are as I have asked for them, while the answer is on its way.
+// Returns the message's reactions, with my own as I have changed them, even if the service hasn't answered yet.
 std::vector<Reaction> shownReactions(const Msg& msg) {
     std::vector<Reaction> all = msg.rx;
     for (const std::string& emoji : lookUp(g_asked, msg.mid)) {

@@ -38,8 +38,7 @@ struct RtLayout {
 // `jumbo`: large emoji, for messages that consist of a few of them.
 std::shared_ptr<RtLayout> rtLayout(const std::wstring& text, int width, bool jumbo);
 
-// `mid`: the message, for its spoilers and the selection; below 0 outside the message list. `gid`: the server whose
-// roles the profile of a mentioned person shows.
+// `mid`: the message, for its spoilers and the selection; below 0 outside the message list. `gid`: its server, or 0.
 void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid);
 
 int pieceCharX(const RtPiece& piece, int n);   // width of the first n characters

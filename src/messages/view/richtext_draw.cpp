@@ -15,13 +15,13 @@
 long long spoilerKey(long long mid, int spoiler) { return mid << 8 | (spoiler & 0xFF); }
 long long attSpoilerKey(long long mid, int index) { return spoilerKey(mid, 200 + index); }
 void hideSpoilers(long long mid) {
-    for (const long long shown : {mid, -mid}) // the other one in what was found
+    for (const long long shown : {mid, -mid}) // below 0: in the lists of pinned and found messages
         g_revealed.erase(g_revealed.lower_bound(spoilerKey(shown, 0)), g_revealed.lower_bound(attSpoilerKey(shown, 0)));
 }
 
 void openLink(const std::wstring& target) {
     if (!isWebAddress(U(target))) return;
-    // The host comes first: in a long address nobody would find it, and what stands before it may look like one.
+    // The host comes first. Within a long address it is hard to find, and the text before it may look like a host.
     std::wstring text = L"This link opens in your browser:\n\n" + webHost(target) + L"\n\n" + withMarksShown(target) +
                         L"\n\nOnly continue if you trust it.";
     confirmBox(L"Leaving Quorvel", text, L"Visit site", false, false, [target] {
@@ -43,7 +43,6 @@ void reveal(long long key) {
     repaint();
 }
 
-// Everything that one drawing needs, and the pieces of it.
 struct Painter {
     const RtLayout& layout;
     int x, y;
@@ -130,14 +129,14 @@ struct Painter {
         if (p.flags & RtFlag::Emoji) emoji(p, r, c);
         else if (p.level || p.joined) txt(pieceAlone(p), r, rtFont(p.flags), c, PLAIN);
         else txt(p.text, r, rtFont(p.flags), c, PLAIN);
-        if (p.flags & RtFlag::Strike) { // fonts have no line of their own for it
+        if (p.flags & RtFlag::Strike) { // the font doesn't draw this line
             int middle = r.top + int(0.58f * float(r.bottom - r.top));
             fillRect({r.left, middle, r.right, middle + std::max(px(1), 1)}, c);
         }
     }
 
-    // Mostly one piece. A name, an address or code with words of both directions has several on a line, which share
-    // their ground and their click.
+    // Draws the piece `first`, and returns the next one to draw. A name, an address or code with words of both
+    // directions consists of several pieces on a line. These share a background and a click, and are drawn together.
     const RtPiece* pieces(const RtPiece* first) const {
         const RtPiece &p = *first, *end = first + 1;
         RECT r = place(p);
@@ -150,12 +149,13 @@ struct Painter {
         COLORREF c = colour;
         if (!ground(p, r, c)) return end;
         const bool hasGround = p.spoiler >= 0 || p.flags & (RtFlag::Ones & ~RtFlag::Link);
-        for (const RtPiece* each = first; each != end && hasGround; each++) selection(*each); // it lies over the other
+        for (const RtPiece* each = first; each != end && hasGround; each++)
+            selection(*each); // the background has covered the selection
         for (const RtPiece* each = first; each != end; each++) text(*each, c);
         return end;
     }
 
-    // False: it is covered, and nothing of it is drawn.
+    // Draws the background, adds the click, and sets the colour of the text. False: a spoiler covers the text.
     bool ground(const RtPiece& p, const RECT& r, COLORREF& c) const {
         RECT wide{r.left - px(2), r.top, r.right + px(2), r.bottom};
         if (!spoiler(p, wide)) return false;

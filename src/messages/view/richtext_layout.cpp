@@ -5,7 +5,7 @@
 std::set<long long> g_revealed;
 static std::map<uint32_t, HFONT> g_rtFonts; // by style bits
 
-static const uint32_t FONT_BITS = 0xF1F; // runs that differ in other bits only share a font
+static const uint32_t FONT_BITS = 0xF1F; // the other bits don't change the font
 static const uint32_t HEADINGS = RtFlag::H1 | RtFlag::H2 | RtFlag::H3;
 static const uint32_t MONOSPACED = RtFlag::Code | RtFlag::CodeBlock;
 
@@ -30,14 +30,14 @@ void rtFontsReset() {
     g_rtFonts.clear();
 }
 
-static HDC measureDC() { // outside a frame, too
+static HDC measureDC() { // also available outside a frame
     static HDC dc = CreateCompatibleDC(nullptr);
     return dc;
 }
 
 std::wstring pieceAlone(const RtPiece& piece) {
     std::wstring text = piece.text;
-    const wchar_t JOINER = 0x200D; // a letter beside it takes the form that it has within a word
+    const wchar_t JOINER = 0x200D; // gives the letter beside it the form that it has within a word
     if (piece.joined & RtPiece::Before) text.insert(0, 1, JOINER);
     if (piece.joined & RtPiece::After) text += JOINER;
     return qv::directed(text, piece.level);
@@ -64,7 +64,7 @@ namespace {
 
 const qv::Font& face(uint32_t flags) { return *qv::measured(static_cast<qv::Font*>(rtFont(flags))); }
 
-// How many characters from `at` on fit into the width, in whole letters; at least one.
+// Returns how many characters from `at` on fit into the width: whole letters, and at least one.
 size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) {
     std::wstring rest = text.substr(at, size_t(std::max(width, 0)) + 2); // no glyph is narrower than a pixel
     size_t n = 0;
@@ -74,11 +74,12 @@ size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) 
         SelectObject(measureDC(), font);
         GetTextExtentExPointW(measureDC(), rest.c_str(), int(rest.size()), width, &fit, ends.data(), nullptr);
         n = size_t(std::max(fit, 1));
-        auto torn = [&] { return ends[n - 1] == (n > 1 ? ends[n - 2] : 0); }; // widths grow only with whole letters
+        // True between a letter and a character that belongs to it, which doesn't add to the width.
+        auto torn = [&] { return ends[n - 1] == (n > 1 ? ends[n - 2] : 0); };
         while (n > 1 && n < rest.size() && torn()) n--;
         return n > 1 ? n : size_t(std::max(fit, 1));
     }
-    // Elsewhere letters change with what follows, and their places say nothing about the beginning's width.
+    // In other scripts a letter's form depends on the next one, so each beginning of the text has to be measured.
     for (size_t beyond = rest.size() + 1; beyond - n > 1;) {
         size_t middle = (n + beyond) / 2;
         (textSize(font, rest.substr(0, middle)) <= width ? n : beyond) = middle;
@@ -92,8 +93,8 @@ size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) 
 
 bool isSpace(wchar_t c) { return iswspace(wint_t(c)) != 0; }
 
-// One line after the other, from pieces placed left to right as they are read. A line's pieces get their height when it
-// ends, and their order on the screen: only then all of them are known.
+// Writes one line after the other. Pieces are first placed from left to right in the order of reading. At the end of
+// the line, when all of them are known, they get their height and their order on the screen.
 class Writer {
 public:
     Writer(int width, bool jumbo) : width(width), emojiSize(px(jumbo ? 44 : 22)), emojiGap(px(jumbo ? 4 : 2)) {}
@@ -211,7 +212,7 @@ private:
         piece.joined = uint8_t((signs[from].joined ? RtPiece::Before : 0) | (signs[to].joined ? RtPiece::After : 0));
     }
 
-    // A paragraph that is read from the right has its lines flush there.
+    // Puts the pieces of a line, from `first` on, into the order on the screen: flush right if the paragraph begins there.
     void arrange(size_t first, int left, int right) {
         auto& all = out->pieces;
         auto plain = [](const RtPiece& p) { return !p.level && !p.leftward; };
@@ -231,7 +232,7 @@ private:
         }
     }
 
-    // The blanks at a line's end are the paragraph's, also after words that are read the other way.
+    // Spaces at the end of a line follow the direction of the paragraph, not that of the word before them.
     void endWithBlanks() {
         RtPiece& last = out->pieces.back();
         size_t end = last.text.size();
@@ -250,7 +251,7 @@ private:
     void endLine() {
         settle();
         size_t first = lineStart;
-        while (first < out->pieces.size() && out->pieces[first].x < indent) first++; // a bullet
+        while (first < out->pieces.size() && out->pieces[first].x < indent) first++; // skips a bullet
         if (first < out->pieces.size()) arrange(first, mirrored ? 0 : indent, mirrored ? width - indent : width);
         for (size_t i = lineStart; i < out->pieces.size(); i++) {
             RtPiece& p = out->pieces[i];
@@ -271,8 +272,8 @@ private:
         descent = std::max(descent, h - asc);
     }
 
-    // The words of a piece were measured one by one, each rounded up to whole pixels. Together they are a little
-    // shorter.
+    // Measures the last piece again. Its words were measured one by one, each rounded up to whole pixels, and are a
+    // little shorter together.
     void settle() {
         if (!std::exchange(grown, false)) return;
         RtPiece& last = out->pieces.back();
@@ -292,7 +293,8 @@ private:
         for (const RtRun& r : runs) whole += r.text;
         if (qv::readsPlainly(whole)) return;
         whole.clear();
-        const wchar_t ISOLATE = 0x2068, END = 0x2069; // it turns nothing around it, and is turned by nothing
+        // The direction of the text between these marks doesn't influence that of the text around them, and vice versa.
+        const wchar_t ISOLATE = 0x2068, END = 0x2069;
         for (const RtRun& r : runs) whole += r.flags & RtFlag::Ones ? ISOLATE + r.text + END : r.text;
         const std::vector<qv::Sign> all = qv::signsOf(whole);
         const qv::Sign* next = all.data();
@@ -371,14 +373,15 @@ private:
         add(std::move(piece));
     }
 
-    // Words that no blank parts may still break, and others go on in the next run.
+    // Begins a new line if the word doesn't fit. `w`: its width in this run. Some scripts allow a break within a text
+    // without spaces, and a word may go on in the next run: then unbroken() measures.
     void beginWord(size_t from, int w) {
         bool breaks = signs.empty() || signs[runAt + from].breaks;
         if (!signs.empty() && breaks) w = unbroken(from);
         if (!fits(w)) endLine();
     }
 
-    // How wide the text is from there to where a line may end next. Blanks at its end may reach beyond the line.
+    // Returns the width of the text from there to the next place where a line may end, without spaces at its end.
     int unbroken(size_t from) const {
         int w = 0, blanks = 0;
         size_t at = runAt + from;
@@ -404,7 +407,7 @@ private:
         writeLong(from, to, w, true);
     }
 
-    // A word wider than a line is broken between any two letters.
+    // Breaks a word that is wider than a line between any two letters.
     void writeLong(size_t from, size_t to, int w, bool join) {
         while (w > width - indent) {
             size_t end = from + charsThatFit(rtFont(run->flags), run->text, from, width - x);
@@ -412,7 +415,8 @@ private:
             place(from, end, measure(from, end), false);
             endLine();
             from = end;
-            // A rest of more letters than the line has pixels need not be measured, and must not be for every line.
+            // If more letters are left than the line has pixels, they don't fit. Measuring them for each line would be
+            // slow.
             if (to - from <= size_t(std::max(width, 0)) + 2) w = measure(from, to);
         }
         place(from, to, w, join);
@@ -469,14 +473,14 @@ private:
     std::shared_ptr<RtLayout> out = std::make_shared<RtLayout>();
     int width, emojiSize, emojiGap;
     int y = 0, newLines = 0;
-    std::vector<RtRun> runs;     // of the block
-    std::vector<qv::Sign> signs; // of all their characters; none where they are read plainly
-    const RtRun* run = nullptr;  // the one that is being written
-    size_t runAt = 0;            // where it begins among the signs
-    int link = -1;
-    bool grown = false; // the last piece has got words since it was measured
-    uint32_t base = 0;
-    bool mirrored = false; // the block begins at the right: its bullet or bar stands there
+    std::vector<RtRun> runs;     // of the current block
+    std::vector<qv::Sign> signs; // of all characters in the runs; empty if none of them needs it
+    const RtRun* run = nullptr;  // the current run
+    size_t runAt = 0;            // index of its first character in `signs`
+    int link = -1;               // of the current run: index into the layout's links
+    bool grown = false;          // words were added to the last piece since it was measured
+    uint32_t base = 0;           // style of the current block
+    bool mirrored = false;       // the block begins at the right, with its bullet or bar
     int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;
     size_t lineStart = 0;
 };

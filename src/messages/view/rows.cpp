@@ -28,17 +28,17 @@ const Ic PL_ICONS[PL_ICON_COUNT] = {
 namespace {
 
 const int MARGIN = 20, AVATAR = 38;
-const unsigned long long ROW_KEY = 0x6D65737361676573ULL; // hover values of rows, apart from those of rectangles
+const unsigned long long ROW_KEY = 0x6D65737361676573ULL; // keeps the hover animations of rows apart from others
 
 void menuOf(long long mid, const ListRights& rights) {
     const Msg* found = findMsg(mid);
     if (found) messageMenu(Msg(*found), rights);
 }
 
-// Of a high row often only a part is in view. A picture that moves elsewhere in it would ask for frames in vain.
+// True if this part of a row is in view. Others are not drawn: an animated picture there would cause frames in vain.
 bool isSeen(const ListView& view, int y, int h) { return y < view.area.bottom && y + h > view.area.top; }
 
-// What hangs below the text, from `top` on: embed, files and reactions. Gives the height; `draw` false only measures.
+// Draws what is below the text, from `top` on: embed, files and reactions. Returns the height; `draw` false: only that.
 int partsBelow(const ListView& view, const Msg& m, int top, bool draw) {
     int y = top;
     if (int h = embedHeight(m, view.textW)) {
@@ -78,7 +78,7 @@ int rowFrameHeight(const ListView& view, const Msg& m, bool header) {
 
 namespace {
 
-// Paints one row downwards; cy is where the next part goes.
+// Paints one row from top to bottom. `cy` is the top of the next part.
 class RowPainter {
 public:
     RowPainter(const ListView& view, const Msg& m, const MsgRow& row)
@@ -91,7 +91,8 @@ public:
         cy = row.top + px(row.header ? 16 : 3);
         arrival();
         m.kind ? systemLine() : content();
-        for (size_t i = regions; i < g_ctx->hits.size(); i++) // also a link or a picture
+        for (size_t i = regions; i < g_ctx->hits.size();
+             i++) // the right button opens the menu on links and pictures, too
             if (Action& second = g_ctx->hits[i].second; !second)
                 second = [mid = m.mid, rights = ListRights(view)] { menuOf(mid, rights); };
     }
@@ -140,7 +141,7 @@ private:
     }
 
     void arrival() {
-        const float LENGTH = 420, UNSEEN = 0.02f; // of the way: less shows no more
+        const float LENGTH = 420, UNSEEN = 0.02f; // ms; the part of the way that is too small to be seen
         auto born = g_msgBorn.find(m.mid);
         if (born == g_msgBorn.end()) return;
         float rest = std::max(1 - (GetTickCount() - born->second) / LENGTH, 0.0f), k = rest * rest * rest * rest;
@@ -166,7 +167,7 @@ private:
         partsBelow(view, m, y + m.layout->height + px(2), true);
     }
 
-    // Beside the text's lines from `top` on; at their left when they are read from the right.
+    // Writes a note beside the text's lines from `top` on: at the left if they are read from right to left.
     void noteAfter(const std::wstring& note, int top, int gap, int w, int y, int h) {
         int left = view.textW, right = 0;
         bool leftward = false;
@@ -206,7 +207,7 @@ private:
             [uid, gid = view.gid] { memberMenu(gid, uid); });
     }
 
-    int userHeader(int room) { // for the name and its marks
+    int userHeader(int room) { // `room`: width for the name, the role's icon and the badge
         RECT face = avatarRect();
         if (isSeen(view, cy, px(AVATAR))) avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
         personHit(face, m.uid);
@@ -215,7 +216,7 @@ private:
         const int plus = plusBadge(0, false), mark = roleWidth(view.gid, m.uid, px(18));
         int w = textSize(F[FONT_BODY_BOLD], name);
         room -= plus;
-        // Where the name's first letters and the mark need more, the time gives way.
+        // If that isn't enough for the icon and the first letters of the name, the time moves to the right.
         room = std::clamp(mark + nameBeside(mark, px(18), w, room), room, view.textW - px(8) - plus);
         w = nameBeside(mark, px(18), w, room);
         RECT nr = nameRect(w);
@@ -237,7 +238,7 @@ private:
         return x;
     }
 
-    int plusBadge(int x, bool draws) const { // the width it takes
+    int plusBadge(int x, bool draws) const { // returns its width
         const BadgeDef& plus = USER_BADGES[2];
         long long badges = m.uid == g_me.id ? g_me.earned & ~g_me.badgesHidden : userOf(m.uid).badges;
         if (!(badges & plus.mask)) return 0;
@@ -265,7 +266,7 @@ private:
         return pill.right + px(8);
     }
 
-    // ---- what a message answers ----
+    // ---- the line with the answered message ----
 
     void connector(int ly) const {
         Gdiplus::Pen pen(argb(255, C.border), 2 * g_dpi);
@@ -274,7 +275,7 @@ private:
                      90);
     }
 
-    // A small face and name; returns where the rest of the line begins.
+    // Paints a small avatar and name. Returns where the rest of the line begins.
     int smallPerson(int ly, long long uid) const {
         std::wstring name = wname(uid);
         int w = std::min(textSize(F[FONT_LABEL], name), view.textW / 2), x = view.textX;
@@ -325,9 +326,10 @@ private:
         RECT box{view.textX, cy, view.textX + view.textW, cy + layout.height};
         g_tboxes.push_back({m.mid, m.layout, view.textX, cy, box});
         const size_t regions = g_ctx->hits.size();
-        hit({box.left - px(10), box.top, box.right + px(10), box.bottom})->text = true; // few begin right at a letter
+        hit({box.left - px(10), box.top, box.right + px(10), box.bottom})->text =
+            true; // for drags that begin beside a letter
         rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? ink(C.accentHover) : C.text, view.gid);
-        for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].drag = selDrag; // on a link, too
+        for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].drag = selDrag; // also of links
         if (m.edited && !row.header && !layout.pieces.empty()) {
             const RtPiece& last = layout.pieces.back();
             noteAfter(L"(edited)", last.y, px(6), px(60), cy + last.y, last.h);

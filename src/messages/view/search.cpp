@@ -12,7 +12,7 @@ std::vector<Msg> g_searchRes;
 std::wstring g_searchRefusal;
 
 static const int WIDTH = 420, HEIGHT = 500;
-static const int GLASS = 26; // of the box, at its right end
+static const int GLASS = 26; // width of the magnifier at the right end of the box
 
 // ---- the box in the header ----
 
@@ -25,7 +25,7 @@ static void showHint(HWND box, const std::wstring& hint) {
 void searchBox(RECT r, long long cid) {
     static long long searched = 0;
     if (const long long id = lastingId(cid); std::exchange(searched, id) != id)
-        fset(FIELD_MESSAGE_SEARCH, L""); // the word was for the other channel
+        fset(FIELD_MESSAGE_SEARCH, L""); // the query was for the other channel
     const Channel& c = channelOf(cid);
     const std::wstring hint = c.kind == CH_DM ? L"Search, try has:image" : L"Search #" + W(c.name);
     const bool fits = textSize(fieldFont(FIELD_MESSAGE_SEARCH), hint) <= r.right - r.left - px(24 + GLASS);
@@ -53,7 +53,7 @@ static const Filter FILTERS[] = {
     {L"pinned:", L"only pinned messages", L"pinned:yes"},
 };
 
-// The popup stays: it goes on telling what else there is.
+// Adds a filter to the query. The popup stays open, so that the user can add more.
 static void insertFilter(const wchar_t* word) {
     std::wstring text = ftext(FIELD_MESSAGE_SEARCH);
     if (!text.empty() && text.back() != L' ') text += L' ';
@@ -61,7 +61,7 @@ static void insertFilter(const wchar_t* word) {
     fset(FIELD_MESSAGE_SEARCH, text);
     HWND box = g_f[FIELD_MESSAGE_SEARCH].hwnd;
     SetFocus(box);
-    const size_t caret = text.size() - text.ends_with(L'"'); // between the quotes
+    const size_t caret = text.size() - text.ends_with(L'"'); // between the quotation marks
     SendMessageW(box, EM_SETSEL, caret, LPARAM(caret));
 }
 
@@ -110,7 +110,7 @@ static void paintSearch(Overlay* ov, RECT rc, long long cid) {
 static void openSearchPanel(long long cid) {
     closeOverlays(OV_ANCHORED);
     RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
-    InflateRect(&box, px(12), px(8)); // the frame around the text
+    InflateRect(&box, px(12), px(8)); // includes the frame around the text
     POINT corner{box.right + px(GLASS), box.bottom};
     ClientToScreen(g_hwnd, &corner);
     int x = corner.x - px(WIDTH), y = corner.y + px(8);
@@ -132,5 +132,5 @@ void msgSearch(long long cid) {
     g_searchRefusal.clear();
     if (!g_searchQ.empty() && cid > 0) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
     openSearchPanel(cid);
-    g_focusField = FIELD_MESSAGE_SEARCH; // who has pressed the magnifier types there
+    g_focusField = FIELD_MESSAGE_SEARCH; // for the next query
 }

@@ -17,7 +17,7 @@ namespace {
 SelPos first() { return std::min(g_selA, g_selB); }
 SelPos last() { return std::max(g_selA, g_selB); }
 
-// The boundary between two letters that lies nearest to x, which counts from the piece's left.
+// Returns the boundary between two letters that is nearest to `x`, which is measured from the piece's left edge.
 int offsetAt(const RtPiece& p, int x) {
     int n = int(p.text.size());
     if (p.level % 2) x = p.w - x;
@@ -43,7 +43,7 @@ size_t pieceAt(const std::vector<RtPiece>& pieces, int x, int y) {
     int nearest = INT_MAX;
     for (const RtPiece& p : pieces) nearest = std::min(nearest, verticalDistance(p, y));
     size_t best = 0;
-    int distance = INT_MAX; // not in reading order where text is read to the left
+    int distance = INT_MAX; // looks at all pieces of the line: they need not stand in the order of reading
     for (size_t i = 0; i < pieces.size(); i++) {
         const RtPiece& p = pieces[i];
         if (verticalDistance(p, y) > nearest + px(2)) continue;
@@ -55,7 +55,8 @@ size_t pieceAt(const std::vector<RtPiece>& pieces, int x, int y) {
     return best;
 }
 
-// Beside a line is its paragraph's beginning or end, whichever way the words there are read.
+// Returns the start or end of a line of text, for a pointer beside it. There the direction of the paragraph counts, not
+// that of the nearest word.
 SelPos besideLine(const std::vector<RtPiece>& pieces, size_t i, bool end) {
     auto sameLine = [&, line = pieces[i]](const RtPiece& p) { return p.y < line.y + line.h && line.y < p.y + p.h; };
     if (end)
@@ -91,7 +92,7 @@ SelPos selPosAt(int x, int y) {
 bool selFollow() {
     const SelPos before = std::exchange(g_selB, g_tboxesPrev.empty() ? g_selB : selPosAt(g_drag.curX, g_drag.curY));
     const bool on = g_selA != g_selB;
-    if (on && !g_selOn) SetFocus(g_hwnd); // so that Ctrl+C means this selection
+    if (on && !g_selOn) SetFocus(g_hwnd); // so that Ctrl+C copies this selection
     g_selOn = on;
     return g_selB != before;
 }
@@ -101,13 +102,13 @@ void selDrag(int x, int y) {
         g_selA = g_selB = selPosAt(x, y);
         g_selOn = false;
         g_selCid = g_selChan;
-    } else if (g_drag.active) { // else it may be a click
+    } else if (g_drag.active) { // not yet if it may still become a click
         selFollow();
     }
     repaint();
 }
 
-// Words go on across bold letters and the ends of wrapped lines.
+// A word may consist of several pieces, if some letters are bold or a wrapped line ends in it.
 void selWord(int x, int y) {
     const SelPos at = selPosAt(x, y);
     const auto box = std::ranges::find(g_tboxesPrev, at.mid, &TBox::mid);
@@ -122,7 +123,7 @@ void selWord(int x, int y) {
     }
     const RtPiece& p = pieces[size_t(at.piece)];
     const int read = x - box->x - p.x, edge = pieceCharX(p, at.offset);
-    if (place && (p.level % 2 ? p.w - read : read) < edge) place--; // on the right half of the letter before
+    if (place && (p.level % 2 ? p.w - read : read) < edge) place--; // the pointer is on the letter before that position
     auto [from, to] = qv::wordAround(text, place);
     const auto positionOf = [&](size_t i, bool end) {
         size_t piece = first;
@@ -154,10 +155,10 @@ static std::wstring selectedOf(const Msg& msg) {
         const RtPiece& p = msg.layout->pieces[i];
         int from, to;
         if (!selRange(msg.mid, int(i), int(p.text.size()), from, to)) continue;
-        if (began) text.append(size_t(p.newLines), L'\n'); // a wrapped line holds its own blank
+        if (began) text.append(size_t(p.newLines), L'\n'); // a wrapped line ends with a space of its own
         began = true;
         if (p.spoiler >= 0 && !g_revealed.count(spoilerKey(msg.mid, p.spoiler))) continue;
-        // Names are not unique: pasted, the one that is shown may mention another person.
+        // Copies the user name, because the display name is not unique: pasted, it may mention another person.
         const std::wstring name = p.flags & RtFlag::Mention && p.id ? usernameOf(p.id) : L"";
         const RtPiece* before = i ? &msg.layout->pieces[i - 1] : nullptr;
         const bool goesOn = before && before->flags & RtFlag::Mention && before->id == p.id && text.ends_with(name);

@@ -15,7 +15,7 @@ bool inSight(long long cid) {
     return shown && appActive() && g_mo.kind == Mo::None && !qv::keyboardIsTaken() && !g_away;
 }
 
-// The newest messages of the open channel are on the screen, and nobody is about to jump to an older one.
+// True if the newest messages of the open channel are in sight, and the view isn't about to jump to an older one.
 static bool seesNewest() {
     const ChanState& chan = chanStateOf(g_selChan);
     const bool jumpsAway = g_selChan == g_jumpCid && g_jumpMid && g_jumpMid != PRESENT;
@@ -23,7 +23,7 @@ static bool seesNewest() {
 }
 
 void reviewSight() {
-    static long long reading = 0; // the channel whose messages I read as they arrive: they are not marked as new
+    static long long reading = 0; // the channel that was in sight before: what arrives there gets no "NEW" line
     const long long cid = seesNewest() ? g_selChan : 0;
     const bool goesOn = std::exchange(reading, cid) == cid;
     if (!cid) return;

@@ -3,7 +3,7 @@
 // When does a channel become read? As soon as the user can see its newest messages. Then all of this is true:
 // - The channel is open, its newest messages are loaded and in view, and no jump to an older message is pending.
 // - The window is in front, no dialog is open, and no other program has the keyboard (the screen may be locked).
-// - The user has used mouse or keyboard lately, so isn't away.
+// - The user is not away: mouse or keyboard were used within the last ten minutes.
 // What the user reads on another device counts, too: see store/unread.h.
 #pragma once
 

@@ -31,7 +31,7 @@ void quickReaction(RECT r, long long mid, const char* emoji) {
     hit(r, [mid, emoji] { react(mid, emoji); });
 }
 
-// From left to right; the reactions come first.
+// Returns the painters of the buttons from left to right, the reactions first.
 std::vector<std::function<void(RECT)>> buttonsFor(const ListView& view, const Msg& msg) {
     const long long mid = msg.mid;
     const bool mine = msg.uid == g_me.id;
@@ -62,7 +62,7 @@ std::vector<std::function<void(RECT)>> buttonsFor(const ListView& view, const Ms
 
 struct Height {
     int dy, button, margin; // from the row's top; at scale 1
-    bool overText = false;  // it may lie there when nothing is free of text
+    bool overText = false;  // may cover text if no place is free
 };
 const Height HEIGHTS[] = {
     {-16, 32, 3},       {-6, 32, 3},  // between two lines of text
@@ -72,12 +72,12 @@ const Height HEIGHTS[] = {
 };
 
 struct Place {
-    bool left = false; // where the text begins, for one that is read from the right
+    bool left = false; // at the left end, if the right one is not free
     Height height = HEIGHTS[0];
-    size_t cut = 0; // so many buttons have no room
+    size_t cut = 0; // number of buttons left out for lack of room
 };
 
-// Nothing that can be pressed lies there, and no text either, if it may not.
+// True if no control lies there, and no text either, unless the toolbar may cover that.
 bool isFree(RECT box, bool mayCoverText) {
     auto meets = [&box](const RECT& r) {
         RECT common;
@@ -85,7 +85,7 @@ bool isFree(RECT box, bool mayCoverText) {
     };
     for (const Hit& h : g_ctx->hits)
         if ((h.click || (h.drag && !h.text)) && meets(h.rect)) return false;
-    InflateRect(&box, 0, -px(6)); // lines have room above and below their letters
+    InflateRect(&box, 0, -px(6)); // the room above and below the letters of a line may be covered
     for (const TBox& text : g_tboxes)
         for (const RtPiece& p : text.layout->pieces)
             if (!mayCoverText && meets({text.x + p.x, text.y + p.y, text.x + p.x + p.w, text.y + p.y + p.h}))
@@ -100,10 +100,11 @@ bool hasRested() {
     return rest <= 0;
 }
 
-// Until the button's release it stays with its message, wherever others push that.
+// While the mouse button is down the toolbar stays with its message, even if new messages move that.
 bool isPressed() { return g_ctx->mouseDown && g_ctx->pressed.click && !g_ctx->drag; }
 
-// Above the row, or over its text, it comes once the pointer has rested: that may be on its way to what lies there.
+// Returns the first free place, or none. If the toolbar would lie above the row or cover its text, it opens only when
+// the pointer has rested: the user may be on the way to what lies there.
 template <class BoxAt>
 std::optional<Place> choosePlace(const ListView& view, const MsgRow& row, size_t buttons, BoxAt boxAt) {
     for (size_t cut = 0; cut < buttons; cut++)
@@ -137,7 +138,7 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) 
         const auto [dy, button, margin, overText] = at.height;
         const int width = int(buttons.size() - at.cut) * px(button) + px(8) + (at.cut < quick ? px(GAP) : 0);
         const int x = at.left ? view.textX : view.area.right - px(24) - width;
-        const int top = std::max(row.top, int(view.area.top)) + px(dy); // its upper part may be scrolled away
+        const int top = std::max(row.top, int(view.area.top)) + px(dy); // the row's top may be out of view
         return RECT{x, top, x + width, top + px(button + 2 * margin)};
     };
     if (g_hbMid != msg.mid || (!isPressed() && (corner.x != view.area.right || corner.y != row.top))) {
@@ -145,7 +146,7 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) 
         if (!chosen) return;
         place = *chosen;
         corner = {view.area.right, row.top};
-        g_ctx->entered = true; // it comes beside the pointer
+        g_ctx->entered = true; // opened by the pointer
     }
     const RECT box = boxAt(place);
     g_hbShown = true;
@@ -155,7 +156,7 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) 
     shadow(box, 11 * g_dpi, px(8), 90);
     fillR(box, 11 * g_dpi, C.raised);
     strokeR(box, 11 * g_dpi, C.border);
-    hit(box); // the gaps between the buttons belong to it, too
+    hit(box); // also covers the gaps between the buttons
     const int side = px(place.height.button), top = box.top + px(place.height.margin);
     int x = box.left + px(4);
     for (size_t i = place.cut; i < buttons.size(); i++) {

@@ -19,17 +19,17 @@ namespace {
 
 const int BARS = 44;
 
-// ---- decoding: one file at a time, a few milliseconds in each frame ----
+// ---- decoding: one file at a time, for a few milliseconds in each frame ----
 
 struct Decoding {
     std::string fid;
     std::unique_ptr<OggOpus> sound;
-    bool play = false; // someone waits to hear it; otherwise it is for the waveform only
-    float from = -1;   // see voicePlay
+    bool play = false; // play it when it is decoded; otherwise only the waveform is needed
+    float from = -1;   // position, see voicePlay
 };
 Decoding g_decoding;
 
-// Loudness over time: the root of the mean square of each part, as a share of the loudest.
+// Computes the waveform: for each bar the root mean square of its samples, relative to the loudest bar.
 VoiceClip clipOf(const std::vector<short>& samples) {
     VoiceClip clip;
     clip.ok = !samples.empty();
@@ -49,7 +49,7 @@ VoiceClip clipOf(const std::vector<short>& samples) {
     return clip;
 }
 
-// The loaded clip goes on, pauses, or plays from `pos`. False: another one is loaded, or none.
+// Continues or pauses the loaded clip, or plays it from `pos`. False: this clip isn't loaded.
 bool playLoaded(const std::string& fid, float pos) {
     bool playing;
     {
@@ -76,7 +76,7 @@ void load(const std::string& fid, std::vector<short>& samples) {
     g_audio.clipId = fid;
 }
 
-// Whoever asks within the same frame shares one moment of work.
+// Decodes for a few milliseconds, but only once in a frame, even if several players ask.
 void decodeOn() {
     constexpr double WORK = 3, WORK_AWAITED = 6, REST = 5; // ms
     static double restsUntil = 0;
@@ -93,7 +93,7 @@ void decodeOn() {
     repaint();
 }
 
-// Goes on in every frame until the sound is there, even when its message has left the screen.
+// Decodes in every frame until the clip can be played, even when its message is no longer in view.
 void decodeToPlay() {
     decodeOn();
     if (!g_decoding.play) return;
@@ -124,7 +124,7 @@ VoiceClip* clipFor(const std::string& fid) {
 
 void voicePlay(const std::string& fid, float pos) {
     g_clipUsed = GetTickCount();
-    g_voicePlayWhenReady.clear(); // the last wish counts
+    g_voicePlayWhenReady.clear(); // only the last click counts
     if (g_decoding.play) g_decoding = {};
     if (playLoaded(fid, pos)) return;
 
@@ -162,7 +162,7 @@ namespace {
 
 struct Progress {
     bool playing = false;
-    float part = 0; // of the clip that was heard
+    float part = 0; // position in the clip, from 0 to 1
 };
 
 Progress progressOf(const std::string& fid) {
@@ -174,15 +174,14 @@ Progress progressOf(const std::string& fid) {
 void playButton(const std::string& fid, RECT r, const VoiceClip* clip, bool broken, bool playing) {
     float half = (r.right - r.left) / 2.0f;
     fillCircle(r.left + half, r.top + half, half, mix(C.accent, WHITE, 0.12f * hovT(r)));
-    // Before the sound is there, too: else the toolbar would lie over it.
+    // Also while the clip is loading, because otherwise the toolbar could open over the button.
     if (!broken) hit(r, about(fid, [fid] { awaited(fid) ? void() : voicePlay(fid, -1); }));
     if (!broken && (!clip || awaited(fid))) return typingDots(r.left + px(8), r.top + px(18), WHITE);
     icon(playing ? Ic::Pause : Ic::Play, r.left + (playing ? 10 : 11) * g_dpi, r.top + 10 * g_dpi, 16 * g_dpi, WHITE);
     if (!broken) tip(r, playing ? L"Pause" : L"Play");
 }
 
-// Dragging writes the preferences once, when the button is let go.
-bool g_volumeTurned = false;
+bool g_volumeTurned = false; // to be saved when the user releases the slider
 
 void volumeSlider(RECT r) {
     icon(Ic::Volume2, r.left - 21 * g_dpi, r.top + 5 * g_dpi, 16 * g_dpi, C.textMuted);
