@@ -134,9 +134,8 @@ static RECT deskArea() {
     return workArea({(window.left + window.right) / 2, (window.top + window.bottom) / 2});
 }
 
-// The lower end of the main window, where the user writes and saves: no notice may cover it. As long as there are
-// notices it stays the same, even if another program comes to the front, so that none moves when the user wants to
-// click.
+// The lower end of the main window, where the user writes and saves: no notice may cover it. While there are notices it
+// stays the same, even if another program comes to the front, so that none moves when the user wants to click.
 static RECT g_clear;
 
 static void placeDeskToasts() {

@@ -14,7 +14,7 @@ struct Channel;
 struct Msg;
 struct Overlay;
 
-bool silenced(int gameBit); // by the desktop, by this switch of Game Mode, or without Game Mode by my status
+bool silenced(int gameBit); // by the desktop, by a switch of Game Mode, or without Game Mode by my status
 void flashWindow();
 void reviewFlash(); // ends the flashing when its messages have been read, on any device; called each second
 
@@ -35,7 +35,7 @@ void forgetMissed(); // called after signing out
 
 struct DeskToast {
     Overlay* overlay = nullptr;
-    unsigned born = 0; // a ptick(), different for each notice, which it identifies
+    unsigned born = 0; // a ptick() that no other notice has: its key
     int life = 6500;   // ms
     long long cid = 0; // the channel that a click opens
     long long uid = 0; // the person whose picture it shows

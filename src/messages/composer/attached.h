@@ -27,8 +27,7 @@ constexpr size_t PENDING_MAX = 10;
 extern std::vector<PendingFile> g_pending; // empty while an upload runs
 
 void addPendingFile(const std::wstring& path); // or shows why the file can't be attached
-// Examines the file in the background, once, and then calls uploadFileSeen. Returns false if the file can't be sent;
-// then the user has been told.
+// Examines the file in the background, once, then calls uploadFileSeen. False: it can't be sent, and the user was told.
 bool lookAtFile(PendingFile& file);
 inline bool isComing(const PendingFile& f) {
     return f.seen->state == SeenFile::PASTED || f.seen->state == SeenFile::COMING;

@@ -1,6 +1,5 @@
-// The composer: the text field with its buttons, and above it the bars for a request, a reply or edit, files, an upload
-// or a recording.
-// Called by the chat page and the voice room. UI thread, inside a frame.
+// The composer: the text field with its buttons, and the bars above it (request, reply or edit, files, upload,
+// recording). Called by the chat page and the voice room. UI thread, inside a frame.
 #pragma once
 #include <string>
 

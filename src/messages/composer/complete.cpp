@@ -26,8 +26,7 @@ const size_t MOST_MEMBERS = 8, MOST_EMOJI = 8, MOST_CHANNELS = 10, MOST_COMMANDS
 
 int g_dismissedAt = -1; // start of the word for which the user has pressed Escape, or -1
 
-// True if the text has only letters, digits and characters of `more`. Vowels and tones of many scripts are no letters,
-// but have no width.
+// True if the text has only letters, digits and characters of `more`. Without width: vowels and tones of many scripts.
 bool allOf(const std::wstring& text, const wchar_t* more) {
     return std::ranges::all_of(text, [=](wchar_t c) { return iswalnum(wint_t(c)) || !wcwidth(c) || wcschr(more, c); });
 }
@@ -296,8 +295,7 @@ static void apply(const AcItem item) { // a copy, because changing the text rebu
 
 static std::wstring word() { return g_ac.typed.substr(size_t(g_ac.start), size_t(g_ac.end - g_ac.start)); }
 
-// True if the word works as it is: a user name, perhaps followed by a full stop, or the name of a friend who is not in
-// this server.
+// True if the word works as it is: a whole name, perhaps followed by a full stop, also of a friend outside this server.
 static bool isComplete() {
     std::string name = lowerAscii(U(word()));
     name.resize(name.find_last_not_of('.') + 1);

@@ -1,6 +1,5 @@
 // Completes what is typed in the composer: "/" commands, "@" people, ":" emoji, "#" channels.
-// Called by the composer in each frame and for each key, and when the service sends a server's plugin commands. UI
-// thread.
+// Called by the composer in each frame and for each key, and when a server's plugin commands arrive. UI thread.
 #pragma once
 #include <map>
 #include <set>

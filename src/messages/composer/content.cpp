@@ -62,16 +62,15 @@ std::string composerContent() {
 
 // ---- short codes ----
 
-// Returns the emoji of the short code that begins with the colon at `at`. `end` receives the position of the second
-// colon.
+// Returns the emoji of the short code that begins with the colon at `at`. `end`: position of the second colon.
 static const EmojiDef* shortCodeAt(const std::wstring& text, size_t at, size_t& end) {
     const size_t LONGEST = 32;
     end = at < text.size() && text[at] == L':' ? text.find(L':', at + 1) : text.npos;
     return end == text.npos || end - at - 1 > LONGEST ? nullptr : emojiByName(U(text.substr(at + 1, end - at - 1)));
 }
 
-// True for characters that a short code must not touch: times, paths and code contain colons, too. Scripts without
-// spaces between words don't occur there, so their letters are allowed.
+// True for characters that a short code must not touch, because times, paths and code contain colons, too. Letters of
+// scripts without spaces between words don't occur there.
 static bool touches(wchar_t c) { return c == L':' || (c < 0x590 && iswalnum(wint_t(c))); }
 
 std::string replaceShortCodes(const std::string& given) {

@@ -1,5 +1,4 @@
-// Converts between what the composer shows and what is sent. People read and write "#dev" and ":joy:"; messages contain
-// "<#12>" and the emoji itself.
+// Converts between what people read and write ("#dev", ":joy:") and what messages contain ("<#12>", the emoji itself).
 // Called by sending, editing, drafts and completion. UI thread.
 #pragma once
 #include <string>

@@ -441,8 +441,7 @@ std::vector<Rec> unsentRecords() {
     return all;
 }
 
-// Nothing is posted without the user in the next run: pending texts become drafts, unless their channel shows that they
-// were posted.
+// In the next run nothing is posted without the user: pending texts become drafts, unless their channel shows them.
 void unsentFromRecords(const std::vector<Rec>& records) {
     if (std::exchange(g_wasAbsent, false)) return;
     for (const Rec& r : records) {

@@ -12,8 +12,8 @@ void composerFollows(); // shows the text of the new channel; called after each 
 void parkComposer(bool leaves = false); // makes a draft of all that it holds. `leaves`: the user leaves the channel
 void letEditsWait(long long cid);       // that channel is about to open for something else: it must not resume an edit
 
-// Puts the next begun text into the composer if that is empty. Called in each frame (Pause: only once the user has not
-// typed for a second), when a channel opens, and at the end of an edit (only the text that the edit had interrupted).
+// Puts the next begun text into the composer if that is empty. Pause: called in each frame, and waits until the user
+// has not typed for a second. EditEnd: gives back only a text that the edit had interrupted.
 enum class Moment { Pause, ChannelOpened, EditEnd };
 void giveDraftBack(long long cid, Moment now = Moment::Pause);
 
@@ -37,10 +37,9 @@ extern unsigned g_typedAt; // tick of the last key in the composer: no draft com
 enum class Returned { NeverSent, Silently, Cancelled, Refused, NotSent, Perhaps };
 void returnToDrafts(Text text, Returned why);
 void tellReturned(); // shows one notice for all texts that were returned since the last one
-// Asks about drafts whose message or channel is gone, or whose message has changed. Called before each frame without a
-// dialog.
+// Asks about drafts whose message or channel is gone, or whose message has changed. Called in frames without a dialog.
 void offerStranded();
-// Makes a draft of the edit in the composer, whose message has got other words. The user is asked once he has paused.
+// Makes a draft of the edit in the composer, whose message has got other words. A dialog will ask which ones to keep.
 void askToReplace(const std::string& content);
 
 void messageIsGone(long long mid); // called before it is deleted: ends edits of it and replies to it

@@ -12,6 +12,5 @@ void drawEmoji(const std::string& emoji, int x, int y, int size);
 extern std::deque<std::string> g_recentEmoji; // newest first, at most 16, not saved
 void noteEmoji(const std::string& emoji);
 
-// `title` is not shown but selects the kind of picker: "Emoji" has a tab for GIFs, "Add reaction" has not. `anchor` is
-// in screen coordinates.
+// `anchor`: in screen coordinates. `title` is not shown: with "Emoji" the picker has a tab for GIFs, with others not.
 void openEmojiPanel(RECT anchor, std::function<void(const std::string&)> pick, const wchar_t* title);

@@ -1,7 +1,6 @@
 // The outbox: texts that the user has sent, until the service has answered them. On one connection a text is sent only
-// once, and in each channel in the order of writing. A text that can't be posted is returned: it waits above the
-// composer (see drafts.h).
-// Called by sending and the upload (post), by the packet handlers and by the timers. UI thread.
+// once, and in each channel in the order of writing. What can't be posted is returned: it waits above the composer (see
+// drafts.h). Called by sending and the upload (post), by the packet handlers and by the timers. UI thread.
 //
 // State          The service                                 If nothing more comes
 // QUEUED         hasn't got the text                         sent, or returned if it is older than two minutes
@@ -14,11 +13,12 @@
 // `inDoubt`. On the next connection the client asks for the newest messages of the channel.
 // - The text is among them: it was posted.
 // - It isn't: it is QUEUED, and so sent again, before all that was written later in this channel.
-// - They can't tell (another message of mine may be this text, some messages are missing, or it is a command): the text
-//   is returned, and the user decides.
+// - They can't tell (another message of mine may be this text, some messages are missing, or it is a command): it is
+//   returned, and the user decides.
 // An edit is sent again without this question, because saving it twice changes nothing.
-// After a restart nothing is posted without the user: what wasn't posted before is returned.
-// Without a connection nothing is returned, and the seconds in the table stand still, but not the two minutes.
+//
+// After a restart nothing is posted without the user: texts that weren't posted before are returned.
+// Without a connection nothing is returned. The seconds in the table stand still then, but not the two minutes.
 #pragma once
 #include <deque>
 #include <optional>
@@ -32,17 +32,17 @@
 struct Msg;
 
 struct Text {
-    long long cid = 0;   // its channel; below 0: a new conversation with the person of the id -cid
-    std::string content; // as sent
-    long long replyTo = 0, editing = 0;
-    std::string before; // what the message said when the edit was begun
+    long long cid = 0;                  // its channel; below 0: a new conversation with the person of the id -cid
+    std::string content;                // as sent
+    long long replyTo = 0, editing = 0; // ids of messages, or 0
+    std::string before;                 // what the message said when the edit was begun
     std::vector<PendingFile> files;
     std::string fids;            // ids of the uploaded files, separated by commas
     bool isGif = false;          // chosen in the GIF picker, not typed
     bool messageDeleted = false; // the message that this edit is for
 
     enum { QUEUED, SENT, ACCEPTED, MAYBE_REFUSED } state = QUEUED;
-    bool inDoubt = false;
+    bool inDoubt = false;        // sent on a connection that was lost, see above
     unsigned since = 0;          // tick from which the seconds in the table count
     unsigned sendOrder = 0;      // position in the order of sending; 0: never sent
     long long nonce = 0;         // time of post(), different for each text; 0: must not be sent without the user
@@ -58,7 +58,7 @@ struct Text {
 extern std::deque<Text> g_outbox; // in the order of sending
 
 long long nowMs();            // since 1970; doesn't jump when somebody sets the clock
-bool isMine(const Msg&);      // an ordinary message of mine, no notice such as "joined"
+bool isMine(const Msg&);      // an ordinary message of mine, not a system message
 bool isCommand(const Text&);  // for a plugin, which may take its time and needn't post anything
 bool isDone(const Text&);     // an accepted command or edit: no further answer comes
 bool isAnswered(const Text&); // accepted, or perhaps posted

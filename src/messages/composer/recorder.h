@@ -1,6 +1,5 @@
-// Records voice messages.
-// Called by the composer, the main window, sign-out and shutdown. UI thread, except `loop`: it runs on its own thread
-// and reports by the mutex, the atomics and window messages.
+// Records voice messages. Called by the composer, the main window, sign-out and shutdown. UI thread, except `loop`: it
+// runs on its own thread, and reports through the mutex, the atomics and window messages.
 #pragma once
 #include <atomic>
 #include <deque>

@@ -1,6 +1,5 @@
-// Sends and edits messages: what Enter does with the text in the composer. A message is shown only when the service has
-// sent it back.
-// Called by the composer, by the actions to reply and edit, and by everything that sends a ready text. UI thread.
+// Sends and edits messages: what Enter does with the text in the composer. The message list shows only what the service
+// has sent back. Called by the composer, the actions to reply and edit, and all that sends a ready text. UI thread.
 #pragma once
 #include <string>
 
@@ -10,8 +9,7 @@ struct Msg;
 // Ids of messages, or 0; at most one of them is set. g_editing below 0: a Text::id, because the text isn't posted yet.
 extern long long g_replyTo;
 extern long long g_editing;
-// The user wants to edit the last message, but the newest page is still pending. What is typed meanwhile is added to
-// it.
+// The user wants to edit the last message, which isn't loaded yet. What is typed meanwhile will be added to it.
 extern bool g_editsLast;
 extern std::string g_editBegan; // what the message said when the edit began; empty: unknown
 

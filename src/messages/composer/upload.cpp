@@ -20,8 +20,7 @@ namespace {
 
 const long long MOST_QUEUED = 786432; // most bytes in the send queue
 const uint32_t PATIENCE_MS = 2000;    // without an acknowledgement for this long, assume that they are rare
-// If the service has not said within this time how much of a file it has kept, although it has answered a later ping,
-// it never will.
+// If the service answers pings, but hasn't said within this time how much of a file it has kept, it never will.
 const uint32_t ANSWER_MS = 3000;
 const long long BLOCK = 1 << 20; // bytes read at a time; 25 times as many if another program writes to the file
 const size_t TINY_LIMIT = 1500;  // most bytes of the preview inside the request
@@ -55,8 +54,8 @@ void announce(const PendingFile& f) {
     g_net.send(p);
 }
 
-// Reads the next block. The first one also shows whether the file has changed since it was attached. If not, the file
-// is announced to the service.
+// Reads the next block. After the first one, which shows that the file is unchanged, the file is announced to the
+// service.
 void readOn() {
     const PendingFile& f = g_up.text.files[g_up.index];
     const auto block = g_up.reading = std::make_shared<std::string>();
@@ -160,8 +159,7 @@ static void sendPiece(const std::string& bytes) {
         g_net.uploadedAt = 0; // on another connection nothing has to be sent again
 }
 
-// Pieces differ in length, so that the number of received bytes shows whether one is missing, or a late one from the
-// previous connection was counted.
+// Pieces differ in length, so that the number of received bytes tells which ones have arrived.
 static size_t pieceLength() {
     static std::minstd_rand random{std::random_device()()};
     const size_t length = g_uploadPace.piece();

@@ -1,5 +1,5 @@
 // Uploads the files of a message one after the other, in chunks, and then sends the message.
-// Called by sending, TIMER_UPLOAD and the packet dispatcher. UI thread.
+// Called by sending, TIMER_UPLOAD and the packet handlers. UI thread.
 #pragma once
 #include <cstdint>
 #include <deque>

@@ -90,8 +90,7 @@ void drawArrived(const Att& att, const RECT& r, Dl& dl) {
     drawFilling(dl.image.get(), r, 1 - powf(1 - t, 4));
 }
 
-// Draws a picture under the cover of a spoiler, so coarse that only colours can be seen. Of an animation only the first
-// frame.
+// Draws a picture, or the first frame of an animation, for the cover of a spoiler: so coarse that only colours show.
 void drawCoarse(Gdiplus::Bitmap* picture, const RECT& r) {
     static std::map<uint32_t, std::unique_ptr<Gdiplus::Bitmap>> kept; // by the picture's number
     int w = r.right - r.left, h = r.bottom - r.top;
@@ -125,8 +124,7 @@ void viewImage(const std::string& fid) {
     g_mo.fid = fid;
 }
 
-// Returns the place of a picture with width and height exchanged: inside the frame that was laid out, so that nothing
-// else moves.
+// Exchanges width and height, but stays inside the frame that was laid out, so that nothing else moves.
 RECT turned(const RECT& frame) {
     const double w = frame.right - frame.left, h = frame.bottom - frame.top, scale = std::min(w / h, h / w);
     return {frame.left, frame.top, frame.left + int(h * scale), frame.top + int(w * scale)};

@@ -173,8 +173,7 @@ void shiftView(int by) {
         offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES] + float(by), 0.0f);
 }
 
-// A growing composer covers the lowest rows instead of pushing all rows up, but never covers the message to which the
-// user replies.
+// A growing composer covers the lowest rows instead of pushing all rows up, but not the message that is being answered.
 void letComposerCover(const RECT& area) {
     const int grown = int(g_list.area.bottom - area.bottom);
     const bool first = !std::exchange(g_list.area, area).bottom;
@@ -183,8 +182,7 @@ void letComposerCover(const RECT& area) {
     shiftView(grown > 0 && room >= 0 && rowOf(g_replyTo) ? std::min(room, grown) : grown);
 }
 
-// Once the message of a jump is loaded, the view glides to it. If its page has replaced what was in view, the view
-// starts near the message.
+// Once the message of a jump is loaded, the view glides to it, or starts near it if its page has replaced the old view.
 void landJump(const ChanState& chan) {
     const bool toNewest = g_jumpMid == PRESENT, loaded = toNewest ? !chan.end : rowOf(g_jumpMid) != nullptr;
     if (!loaded) return;
@@ -224,8 +222,7 @@ void holdView(std::vector<Msg>& msgs, const ListView& v) {
     }
 }
 
-// Moves the target of a jump. The rows that the view glides past are measured only then, so each frame computes it
-// again.
+// Computes the target of a jump again in each frame, because the rows on the way are measured only when they are near.
 void followAim(const ChanState& chan) {
     const Row* row = rowOf(g_list.aimMid);
     if (!row) return void(g_list.aimMid = 0);
@@ -399,8 +396,7 @@ bool isLoaded(const ChanState& chan, long long mid) {
     return !chan.msgs.empty() && chan.msgs.front().mid <= mid && mid <= chan.msgs.back().mid;
 }
 
-// Scrolls the list while the user drags a selection beyond its edge, and extends the selection to the text that passes
-// under the pointer.
+// While the user drags a selection beyond the edge of the list, scrolls and extends the selection to the pointer.
 void followMark(const ListView& v, const ChanState& chan) {
     if (g_drag.kind != DRAG_TEXT || !g_drag.active || g_selCid != v.cid || !isLoaded(chan, g_selA.mid)) return;
     const int y = g_drag.curY;

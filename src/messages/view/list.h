@@ -1,17 +1,15 @@
 // The message list: measures the loaded messages, paints the visible ones from the bottom up, and keeps the view in
-// place. Called by the chat page and the voice room (paintMessages), and by everything that needs to know what is in
-// view. For jumps see jumps.h. UI thread.
+// place. Called by the chat page and the voice room (paintMessages), and by all that needs to know what is in view. For
+// jumps see jumps.h. UI thread.
 //
 // Why did the view jump? If the user didn't scroll, placeView() has moved it:
 // - At its lower end the view follows each new message.
-// - A jump was pending, and its message has been loaded: the view glides there. If the page has replaced what was in
-//   view, it starts near the message.
-// - Anywhere else the scroll offset changes with everything that comes, goes or grows above or below the view, so that
-//   the text stays in place.
+// - A jump was pending, and its message has been loaded: the view glides there. It starts near the message if the page
+//   has replaced what was in view.
+// - Elsewhere the scroll offset changes with all that comes, goes or grows, so that the text in view stays in place.
 //
-// Who asks for older messages? askForPages(), in each frame: when the user comes near the oldest loaded message, for a
-// jump, and after a new connection. In the background messages/notices does, too, to find what was written while I was
-// away.
+// Who asks for older messages? askForPages(), when the user comes near the oldest loaded message, for a jump, and after
+// a new connection. In the background messages/notices does, too: it looks for what was written while I was away.
 #pragma once
 #include <cstdint>
 #include <map>

@@ -21,7 +21,7 @@ struct RtPiece {
     int asc = 0;      // of an emoji: its height above the baseline
     int newLines = 0; // line breaks of the text before this piece, not those of wrapped lines
     enum : uint8_t { Before = 1, After = 2 };
-    uint8_t joined = 0;    // on which sides a letter is written in one stroke with that of the next piece
+    uint8_t joined = 0;    // sides on which a letter is written in one stroke with that of the neighbouring piece
     uint8_t level = 0;     // odd: read from right to left, as Arabic and Hebrew
     bool leftward = false; // its paragraph begins at the right
 };

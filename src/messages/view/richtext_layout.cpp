@@ -212,7 +212,8 @@ private:
         piece.joined = uint8_t((signs[from].joined ? RtPiece::Before : 0) | (signs[to].joined ? RtPiece::After : 0));
     }
 
-    // Puts the pieces of a line, from `first` on, into the order on the screen: flush right if the paragraph begins there.
+    // Puts the pieces of a line, from `first` on, into the order on the screen: flush right if the paragraph begins
+    // there.
     void arrange(size_t first, int left, int right) {
         auto& all = out->pieces;
         auto plain = [](const RtPiece& p) { return !p.level && !p.leftward; };
@@ -272,8 +273,7 @@ private:
         descent = std::max(descent, h - asc);
     }
 
-    // Measures the last piece again. Its words were measured one by one, each rounded up to whole pixels, and are a
-    // little shorter together.
+    // Measures the last piece as a whole: its words were measured one by one, each rounded up to whole pixels.
     void settle() {
         if (!std::exchange(grown, false)) return;
         RtPiece& last = out->pieces.back();
@@ -415,8 +415,7 @@ private:
             place(from, end, measure(from, end), false);
             endLine();
             from = end;
-            // If more letters are left than the line has pixels, they don't fit. Measuring them for each line would be
-            // slow.
+            // More letters than the line has pixels don't fit. To measure them again for each line would be slow.
             if (to - from <= size_t(std::max(width, 0)) + 2) w = measure(from, to);
         }
         place(from, to, w, join);

@@ -1,6 +1,5 @@
-// Message search: the box in the chat page's header, and the popup with a list of filters or the results.
-// Called by the chat page; the packet handlers bring the answer. UI thread. The query is sent as it was typed: the
-// service understands the filters.
+// Message search: the box in the chat page's header, and the popup with the filters or the results. The service
+// understands the filters. Called by the chat page; the packet handlers bring the answer. UI thread.
 #pragma once
 #include <string>
 #include <vector>

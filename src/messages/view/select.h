@@ -1,6 +1,5 @@
 // Selects text with the mouse, also across messages, and copies it.
-// Called by message list and rich text (text boxes, highlight), the window procedure (press, Escape, Ctrl+C) and menus.
-// UI thread.
+// Called by message list, rich text, window procedure (press, Escape, Ctrl+C) and menus. UI thread.
 #pragma once
 #include <compare>
 #include <memory>

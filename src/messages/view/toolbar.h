@@ -8,8 +8,8 @@ struct Msg;
 
 void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row);
 
-// The toolbar may lie over another row. True while the pointer is on it, or moves beside it and may be on the way there:
-// then its own message stays hovered.
+// True while the pointer is on the toolbar or may be moving towards it. Its message stays hovered then, although
+// another row may lie under the pointer.
 bool toolbarHolds();
 extern long long g_hbMid; // the message whose toolbar the last frame showed, or 0
 extern RECT g_hbRect;     // and where
