@@ -138,7 +138,8 @@ static void tellMissed() {
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
-// A server may have dozens of channels that I have never opened, with long histories. They come last.
+// Channels that I have never opened come last: a server may have dozens, with long histories. Conversations don't
+// count.
 static bool wasOpened(long long cid) { return channelOf(cid).ack || channelOf(cid).kind == CH_DM; }
 
 void reviewMissed() {

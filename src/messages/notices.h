@@ -35,12 +35,10 @@ void forgetMissed(); // called after signing out
 
 struct DeskToast {
     Overlay* overlay = nullptr;
-    unsigned born = 0; // a ptick() that no other notice has: its key
-    int life = 6500;   // ms
-    long long cid = 0; // the channel that a click opens
-    long long uid = 0; // the person whose picture it shows
-    long long gid = 0; // the server whose picture it shows, smaller
-    long long mid = 0; // the message that it is about
+    unsigned born = 0;          // a ptick() that no other notice has: its key
+    int life = 6500;            // ms
+    long long cid = 0, mid = 0; // the channel that a click opens, and the message there
+    long long uid = 0, gid = 0; // the person and the server whose pictures it shows
     std::wstring title, context, body;
     bool call = false;           // has the buttons Accept and Decline
     std::function<bool()> holds; // false once it is no longer news: then it disappears
@@ -51,6 +49,5 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
                long long gid, long long cid, bool call, std::function<bool()> holds = {}, long long mid = 0);
 void layoutDeskToasts(); // called every 100 ms while there are notices
 
-// Brings the window to the front and shows the channel, at this message, unless a dialog there holds unsaved work.
-// Called by a click on a notice or on the name of a channel.
+// Brings the window to the front and shows the channel, at this message, unless an open dialog has unsaved work.
 void openChannel(long long cid, long long mid = 0);

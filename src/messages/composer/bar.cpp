@@ -271,8 +271,7 @@ void sendButton(RECT r) {
 void paintField(const RECT& box, long long cid, bool dm) {
     bool files = canIn(cid, Perm::AttachFiles);
     LONG& left = g_f[FIELD_COMPOSER].editRect.left;
-    const LONG beside = left =
-        box.left + px(files ? 60 : 16); // field() reads it if a dialog covers the composer, then resets it
+    const LONG beside = left = box.left + px(files ? 60 : 16); // field() uses it in frames below a dialog
     field(FIELD_COMPOSER, box, sendComposer, C.raised, px(156));
     left = beside;
     if (files) {
@@ -389,7 +388,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     RECT box = fieldBox(area);
     const Member& me = memberOf(c.gid, g_me.id);
     const long long now = serviceNow();
-    const bool muted = c.gid && me.mu > now; // then the service refuses all messages, whatever the permissions say
+    const bool muted = c.gid && me.mu > now; // then no permission helps
     if (muted || !canIn(cid, Perm::SendMessages)) {
         top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c)) - px(8);
         keepFocusForLater();

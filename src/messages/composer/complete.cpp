@@ -26,7 +26,7 @@ const size_t MOST_MEMBERS = 8, MOST_EMOJI = 8, MOST_CHANNELS = 10, MOST_COMMANDS
 
 int g_dismissedAt = -1; // start of the word for which the user has pressed Escape, or -1
 
-// True if the text has only letters, digits and characters of `more`. Without width: vowels and tones of many scripts.
+// True if the text has only letters, digits and characters of `more`. Vowels and tones of many scripts have no width.
 bool allOf(const std::wstring& text, const wchar_t* more) {
     return std::ranges::all_of(text, [=](wchar_t c) { return iswalnum(wint_t(c)) || !wcwidth(c) || wcschr(more, c); });
 }
@@ -76,7 +76,7 @@ struct Candidate {
     long long uid;
 };
 
-// The display name, which also decides the order, and the user name.
+// Returns the text to search: the display name, which also decides the order, and the user name.
 std::string searchedIn(long long uid) {
     const std::wstring name = usernameOf(uid);
     return name.empty() ? "" : small(wname(uid)) + '\0' + small(name);

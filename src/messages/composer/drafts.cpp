@@ -27,9 +27,9 @@ unsigned g_typedAt = 0;
 struct DraftText : Text {
     bool cameBack = false;    // was sent, but not posted
     bool maybePosted = false; // was returned because nobody knows whether it was posted
-    bool interrupted = false; // by an edit or another channel: comes back after the edit, or when the channel opens
-    bool asks = false;    // an edit whose message has got other words: the user will be asked whether to replace them
-    bool offered = false; // its message or channel is gone, and the user has been told
+    bool interrupted = false; // by an edit or another channel: comes back after that
+    bool asks = false;        // an edit whose message has got other words: a dialog will ask whether to replace them
+    bool offered = false;     // its message or channel is gone, and the user has been told
     DWORD caret = 0x7FFFFFFF; // position in the composer; this is the end
 };
 static std::deque<DraftText> g_unsent;
@@ -331,7 +331,7 @@ void askToReplace(const std::string& content) {
     DraftText edit{{.cid = g_writesTo, .content = content, .editing = g_editing, .before = g_editBegan}};
     edit.asks = true;
     keepDraft(g_unsent, std::move(edit));
-    g_wroteAt = GetTickCount(); // the user may go on with the next message
+    g_wroteAt = GetTickCount(); // counts as typing: the dialog waits, as the user may go on with the next message
 }
 
 static void replaceMessage(long long id, const std::string& replaced) {
@@ -357,8 +357,8 @@ static void askWhatToReplace() {
                });
 }
 
-// The text is not moved to another channel, where the next Enter would send it to the wrong people. It also stays a
-// draft, because a channel that was only hidden may come back.
+// Offers to copy the text: in another channel's composer the next Enter would send it to the wrong people. It also
+// stays a draft, because a channel that was only hidden may come back.
 void offerStranded() {
     const size_t SHOWN = 160; // characters
     askWhatToReplace();

@@ -202,10 +202,8 @@ void sawChanged(const Msg& msg, bool otherWords) {
     if (saved != g_outbox.end()) return void(g_outbox.erase(saved));
     const auto tidied = firstSent([&](const Text& t) { return t.editing == msg.mid && !t.maybePostedAs; });
     if (!otherWords || tidied == g_outbox.end()) return;
-    // The service has changed the words of this edit, or they come from another device. On another connection this
-    // edit would then undo them, so it must not be sent again.
-    tidied->maybePostedAs = msg.mid;
-    tidied->nonce = 0;
+    tidied->maybePostedAs = msg.mid; // or the words come from another device, and the edit may still be refused
+    tidied->nonce = 0;               // sent again on a new connection, the edit would undo the other words
 }
 
 // Finds out from the newest messages, which `chan` has, whether the text was posted before the connection was lost.

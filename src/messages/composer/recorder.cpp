@@ -57,7 +57,7 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
     sound::Encoder encoder(false);
     microphone.start();
     for (;;) {
-        qv::isBestSoundDevice(microphone.handle()); // looks twice a second whether the system has muted it
+        qv::isBestSoundDevice(microphone.handle()); // also updates, twice a second, what the next line returns
         muted = qv::isSoundDeviceMuted(microphone.handle());
         const bool there = microphone.next([&](short* samples, DWORD) {
             const std::span frame(samples, FRAME);

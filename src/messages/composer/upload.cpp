@@ -54,8 +54,7 @@ void announce(const PendingFile& f) {
     g_net.send(p);
 }
 
-// Reads the next block. After the first one, which shows that the file is unchanged, the file is announced to the
-// service.
+// Reads the next block. The first one shows that the file is unchanged; only then the service is told about the file.
 void readOn() {
     const PendingFile& f = g_up.text.files[g_up.index];
     const auto block = g_up.reading = std::make_shared<std::string>();
@@ -155,8 +154,7 @@ static void uploadMisread() {
 // An empty piece asks how many bytes have arrived. It is queued behind everything sent before.
 static void sendPiece(const std::string& bytes) {
     g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
-    if (bytes.empty() || g_up.parts == UploadJob::KEPT)
-        g_net.uploadedAt = 0; // on another connection nothing has to be sent again
+    if (bytes.empty() || g_up.parts == UploadJob::KEPT) g_net.uploadedAt = 0; // nothing to lose on a new connection
 }
 
 // Pieces differ in length, so that the number of received bytes tells which ones have arrived.
@@ -217,8 +215,7 @@ void uploadReady(const std::string& key, const std::string& fid) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
-    // The connection works, but the question how much of a file was kept got no answer.
-    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST;
+    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST; // other requests do get answers
     g_up.fid = fid;
     if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 100, nullptr);
     uploadPump();
@@ -256,9 +253,9 @@ void uploadDone(const std::string& fid) {
     repaint();
 }
 
-// True if the file itself seems to break the connection: because of its size, or because a firewall takes it for
-// something else. Then connections are lost again and again at about the same position. It takes more of
-// them if the connection only fell silent, as it does on a train.
+// True if the file itself seems to break connections, by its size or because a firewall takes it for something else:
+// they are lost again and again at about the same position. More losses are needed if they only fell silent, as on a
+// train.
 static bool endsItsLines() {
     const auto onItsWay = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
     if (std::abs(g_up.acked - g_up.fellAt) > (g_up.wentOn ? 0 : onItsWay)) g_up.falls = 0;
@@ -269,8 +266,7 @@ static bool endsItsLines() {
 // Nothing more may be sent until it is known what has arrived.
 void uploadLostConnection() {
     g_between = true;
-    // The question how much was kept had no answer because the connection was dead.
-    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::UNKNOWN;
+    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::UNKNOWN; // no request got an answer there
 }
 
 // A service that keeps no partly uploaded files may close the connection when asked for one.

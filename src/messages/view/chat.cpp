@@ -156,8 +156,7 @@ int paintCallStage(const RECT& a, int y, int right, long long cid) {
     bool watching = stagedStream() && cid == g_myVoice;
     int room = a.bottom - y, h = px(330);
     if (watching) h = g_stageFull ? room - px(160) : std::min(room * 3 / 5, px(520));
-    h = std::min(
-        h, std::max(room - g_composerH, px(112))); // leaves room for the composer, but always shows the call's buttons
+    h = std::min(h, std::max(room - g_composerH, px(112))); // the least: room for the call's buttons
     RECT stage{a.left, y, right, y + h};
     fillRect(stage, C.bg);
     hline(a.left, right, stage.bottom, C.alt);
@@ -185,6 +184,6 @@ void paintChat(RECT a) {
     if (c.kind == CH_DM) y = paintCallStage(a, y, right, cid);
     int listBottom = a.bottom;
     paintComposer({a.left, y, right, a.bottom}, cid, listBottom);
-    g_animating |= std::exchange(g_composerH, int(a.bottom) - listBottom) != a.bottom - listBottom; // for the call
+    g_animating |= std::exchange(g_composerH, int(a.bottom) - listBottom) != a.bottom - listBottom; // calls adapt
     paintMessages({a.left, y, right, listBottom}, cid);
 }

@@ -36,8 +36,7 @@ void jumpInVain() {
 
 bool readsFarBack(long long cid) {
     const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
-    return far ||
-           (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below the view
+    return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // unread messages below
 }
 
 } // namespace

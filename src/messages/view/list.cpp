@@ -205,7 +205,7 @@ void landJump(const ChanState& chan) {
 }
 
 // Keeps what the user reads in place while rows above or below it come, go or change their height. Only rows near the
-// view are measured. That may bring other rows near, since the heights were estimates: hence several passes.
+// view are measured; others may come near by that, hence several passes.
 void holdView(std::vector<Msg>& msgs, const ListView& v) {
     bool changed = true;
     for (int pass = 0; pass < 4 && changed; pass++) {
@@ -338,8 +338,7 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     const COLORREF NEW_RED = RGB(0xF2, 0x3F, 0x43);
     if (row.top + px(4) < v.area.top || row.top > v.area.bottom) return;
     int y = row.top + px(2), left = v.area.left + px(20), right = v.area.right - px(16);
-    if (g_hbShown && g_hbRect.top <= y + px(9) &&
-        g_hbRect.bottom >= y - px(9)) { // then the line ends beside the toolbar
+    if (g_hbShown && g_hbRect.top <= y + px(9) && g_hbRect.bottom >= y - px(9)) { // ends beside the toolbar
         if (g_hbRect.left > v.textX) right = g_hbRect.left - px(8);
         else left = g_hbRect.right + px(8);
     }

@@ -149,8 +149,7 @@ struct Painter {
         COLORREF c = colour;
         if (!ground(p, r, c)) return end;
         const bool hasGround = p.spoiler >= 0 || p.flags & (RtFlag::Ones & ~RtFlag::Link);
-        for (const RtPiece* each = first; each != end && hasGround; each++)
-            selection(*each); // the background has covered the selection
+        for (const RtPiece* each = first; each != end && hasGround; each++) selection(*each); // again, above `ground`
         for (const RtPiece* each = first; each != end; each++) text(*each, c);
         return end;
     }

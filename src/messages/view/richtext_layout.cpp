@@ -212,8 +212,7 @@ private:
         piece.joined = uint8_t((signs[from].joined ? RtPiece::Before : 0) | (signs[to].joined ? RtPiece::After : 0));
     }
 
-    // Puts the pieces of a line, from `first` on, into the order on the screen: flush right if the paragraph begins
-    // there.
+    // Puts the pieces of a line into the order on the screen, flush right if the paragraph begins there.
     void arrange(size_t first, int left, int right) {
         auto& all = out->pieces;
         auto plain = [](const RtPiece& p) { return !p.level && !p.leftward; };

@@ -91,8 +91,7 @@ public:
         cy = row.top + px(row.header ? 16 : 3);
         arrival();
         m.kind ? systemLine() : content();
-        for (size_t i = regions; i < g_ctx->hits.size();
-             i++) // the right button opens the menu on links and pictures, too
+        for (size_t i = regions; i < g_ctx->hits.size(); i++) // also of links and pictures
             if (Action& second = g_ctx->hits[i].second; !second)
                 second = [mid = m.mid, rights = ListRights(view)] { menuOf(mid, rights); };
     }
@@ -216,7 +215,7 @@ private:
         const int plus = plusBadge(0, false), mark = roleWidth(view.gid, m.uid, px(18));
         int w = textSize(F[FONT_BODY_BOLD], name);
         room -= plus;
-        // If that isn't enough for the icon and the first letters of the name, the time moves to the right.
+        // If that isn't enough for the icon and the first letters of the name, the time gets less room.
         room = std::clamp(mark + nameBeside(mark, px(18), w, room), room, view.textW - px(8) - plus);
         w = nameBeside(mark, px(18), w, room);
         RECT nr = nameRect(w);
@@ -326,8 +325,7 @@ private:
         RECT box{view.textX, cy, view.textX + view.textW, cy + layout.height};
         g_tboxes.push_back({m.mid, m.layout, view.textX, cy, box});
         const size_t regions = g_ctx->hits.size();
-        hit({box.left - px(10), box.top, box.right + px(10), box.bottom})->text =
-            true; // for drags that begin beside a letter
+        hit({box.left - px(10), box.top, box.right + px(10), box.bottom})->text = true; // wider than the text
         rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? ink(C.accentHover) : C.text, view.gid);
         for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].drag = selDrag; // also of links
         if (m.edited && !row.header && !layout.pieces.empty()) {

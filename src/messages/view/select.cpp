@@ -55,8 +55,7 @@ size_t pieceAt(const std::vector<RtPiece>& pieces, int x, int y) {
     return best;
 }
 
-// Returns the start or end of a line, for a pointer beside it. The direction of the paragraph counts there, not the
-// word's.
+// Returns the start or end of a line, for a pointer beside it. There the direction of the paragraph counts.
 SelPos besideLine(const std::vector<RtPiece>& pieces, size_t i, bool end) {
     auto sameLine = [&, line = pieces[i]](const RtPiece& p) { return p.y < line.y + line.h && line.y < p.y + p.h; };
     if (end)

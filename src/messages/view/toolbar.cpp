@@ -103,8 +103,7 @@ bool hasRested() {
 // While the mouse button is down the toolbar stays with its message, even if new messages move that.
 bool isPressed() { return g_ctx->mouseDown && g_ctx->pressed.click && !g_ctx->drag; }
 
-// Returns the first free place, or none. If the toolbar would lie above the row or cover its text, it opens only when
-// the pointer has rested: the user may be on the way to what lies there.
+// Returns the first free place. Above the row or over text only once the pointer rests: it may be on the way there.
 template <class BoxAt>
 std::optional<Place> choosePlace(const ListView& view, const MsgRow& row, size_t buttons, BoxAt boxAt) {
     for (size_t cut = 0; cut < buttons; cut++)
