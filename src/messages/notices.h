@@ -35,10 +35,10 @@ void forgetMissed(); // called after signing out
 
 struct DeskToast {
     Overlay* overlay = nullptr;
-    unsigned born = 0;          // a ptick() that no other notice has: its key
-    int life = 6500;            // ms
-    long long cid = 0, mid = 0; // the channel that a click opens, and the message there
-    long long uid = 0, gid = 0; // the person and the server whose pictures it shows
+    unsigned born = 0;                   // a ptick() that no other notice has: its key
+    int life = 6500;                     // ms
+    long long cid = 0, uid = 0, gid = 0; // a click opens this channel; pictures of this person and server
+    long long mid = 0;                   // the message in the channel
     std::wstring title, context, body;
     bool call = false;           // has the buttons Accept and Decline
     std::function<bool()> holds; // false once it is no longer news: then it disappears
