@@ -16,14 +16,14 @@ static bool typesPassword() {
 
 // While a password is typed, shortcuts that are a single letter are off: the user would not see that it is missing.
 void applyHotkeys() {
-    constexpr int FIRST = 100; // id of the first one in WM_HOTKEY
+    constexpr int FIRST_ID = 100; // of the shortcuts, in WM_HOTKEY
     if (!g_hwnd) return;
     const bool password = typesPassword();
     for (int i = 0; i < 4; i++) {
-        UnregisterHotKey(g_hwnd, FIRST + i);
+        UnregisterHotKey(g_hwnd, FIRST_ID + i);
         int vk = g_prefs.bindVk[i];
         bool serves = g_scr == Scr::Main && !(password && shortcutTypes(i));
-        g_bindOk[i] = !vk || (serves && RegisterHotKey(g_hwnd, FIRST + i, g_prefs.bindMods[i] | MOD_NOREPEAT, vk));
+        g_bindOk[i] = !vk || (serves && RegisterHotKey(g_hwnd, FIRST_ID + i, g_prefs.bindMods[i] | MOD_NOREPEAT, vk));
     }
 }
 
@@ -55,21 +55,21 @@ void trayAdd() {
 void trimMemory() { SetProcessWorkingSetSize(GetCurrentProcess(), -1, -1); }
 
 void memoryHousekeeping(unsigned now) {
-    constexpr unsigned PAUSE = 30000, MOMENT = 1000; // ms
-    constexpr size_t MUCH = 48 << 20;                // bytes
-    static unsigned usedAt = now, tidiedAt = now;
+    constexpr unsigned PAUSE_MS = 30000, MOMENT_MS = 1000;
+    constexpr size_t MUCH_BYTES = 48 << 20;
+    static unsigned lastUsedAt = now, tidiedAt = now;
     trimLongLists();
     LASTINPUTINFO last{sizeof last, 0};
     GetLastInputInfo(&last);
-    const unsigned still = now - last.dwTime;
-    if (appActive() && still <= PAUSE) usedAt = now;
-    const bool away = now - usedAt >= PAUSE;
+    const unsigned idleMs = now - last.dwTime;
+    if (appActive() && idleMs <= PAUSE_MS) lastUsedAt = now;
+    const bool away = now - lastUsedAt >= PAUSE_MS;
     // A cleanup takes a frame or two, and would free pictures in popups and under dialogs, because no frame paints
     // them.
     const auto hasPictures = [](const Overlay* o) { return o->kind != OV_TIP; };
     const bool covered = g_mo.kind != Mo::None || std::ranges::any_of(g_overlays, hasPictures);
-    const bool worthIt = !covered && still >= MOMENT && qv::pictureBytes() >= MUCH;
-    if (now - tidiedAt < PAUSE || !(away || worthIt)) return;
+    const bool worthIt = !covered && idleMs >= MOMENT_MS && qv::pictureBytes() >= MUCH_BYTES;
+    if (now - tidiedAt < PAUSE_MS || !(away || worthIt)) return;
     tidiedAt = now;
     memoryCleanup(away);
 }

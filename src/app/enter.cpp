@@ -28,7 +28,7 @@ static bool isField(HWND control) {
                        std::ranges::any_of(g_f, [control](const EditSlot& f) { return f.hwnd == control; }));
 }
 
-Listener listener() {
+KeyTarget keyTarget() {
     constexpr int ALL = OV_MENU | OV_PICKER;
     for (const Overlay* popup : g_overlays | std::views::reverse)
         if (popup->kind & ALL || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
@@ -45,82 +45,82 @@ Listener listener() {
 static struct {
     int vk = 0; // 0 once another key or the mouse has been pressed
     unsigned at = 0;
-    Listener to;
+    KeyTarget to;
     std::wstring text; // of the field, before that press
-} g_first;
+} g_press;
 
-static std::wstring letters(std::wstring text) {
+static std::wstring withoutBlanks(std::wstring text) {
     std::erase_if(text, iswspace); // the code box indents new lines
     return text;
 }
 
 // True if the held key is an Enter that only breaks lines in its field. The first one may have replaced selected text.
 static bool breaksLines() {
-    if (g_first.vk != VK_RETURN || !isField(g_first.to.field) || g_first.to != listener()) return false;
-    const std::wstring now = controlText(g_first.to.field);
-    const std::wstring before = letters(g_first.text), rest = letters(now);
+    if (g_press.vk != VK_RETURN || !isField(g_press.to.field) || g_press.to != keyTarget()) return false;
+    const std::wstring now = controlText(g_press.to.field);
+    const std::wstring before = withoutBlanks(g_press.text), rest = withoutBlanks(now);
     const auto head = std::mismatch(rest.begin(), rest.end(), before.begin(), before.end()).first - rest.begin();
     const auto tail = std::mismatch(rest.rbegin(), rest.rend(), before.rbegin(), before.rend()).first - rest.rbegin();
-    return now != g_first.text && now.find(L'\r') != std::wstring::npos && size_t(head + tail) >= rest.size();
+    return now != g_press.text && now.find(L'\r') != std::wstring::npos && size_t(head + tail) >= rest.size();
 }
 
-unsigned g_keyboardMovedAt = 0;
-static unsigned g_keys = 0, g_keysThen = 0; // number of keys pressed so far, and when the keyboard moved last
+unsigned g_keyTargetChangedAt = 0;
+static unsigned g_keysPressed = 0, g_keysAtChange = 0; // without Enter and Esc; so far, and at the last change
 
-constexpr int BOUNCES = 450; // ms in which a finger may bounce, and in which nobody has noticed a change
+constexpr int BOUNCE_MS = 450; // in this time a finger may bounce, and nobody has noticed a change
 
-static bool isStray(int vk, bool held, unsigned at) {
+static bool isAccidental(int vk, bool held, unsigned at) {
     if (held) return !breaksLines();
-    const Listener here = listener();
-    const bool sameField = vk == VK_RETURN && isField(here.field) && here == g_first.to && !refusedSince(g_first.at);
-    if (vk == g_first.vk && int(at - g_first.at) < BOUNCES && !sameField) return true;
-    if (vk == VK_RETURN && g_keysThen == g_keys && int(at - g_keyboardMovedAt) < BOUNCES) return true;
-    g_first = {vk, at, here, isField(here.field) ? controlText(here.field) : L""};
+    const KeyTarget here = keyTarget();
+    const bool sameField = vk == VK_RETURN && isField(here.field) && here == g_press.to && !refusedSince(g_press.at);
+    if (vk == g_press.vk && int(at - g_press.at) < BOUNCE_MS && !sameField) return true;
+    if (vk == VK_RETURN && g_keysAtChange == g_keysPressed && int(at - g_keyTargetChangedAt) < BOUNCE_MS) return true;
+    g_press = {vk, at, here, isField(here.field) ? controlText(here.field) : L""};
     return false;
 }
 
-// ---- typing on after the keyboard has moved ----
+// ---- typing on after the target has changed ----
 
-static bool g_expected = true; // the user was waiting for the last move of the keyboard
-static bool g_deaf = false;    // keys do nothing until the user pauses or clicks
+static bool g_changeExpected = true; // the user was waiting for the last change of the target
+static bool g_ignoresTyping = false; // keys do nothing until the user pauses or clicks
 
 static bool typesOn(unsigned at) {
-    constexpr int PAUSE = 1000; // ms
-    return g_deaf && int(at - g_wroteAt) < PAUSE;
+    constexpr int PAUSE_MS = 1000;
+    return g_ignoresTyping && int(at - g_wroteAt) < PAUSE_MS;
 }
 
-void keyboardMoved(bool expected) {
-    g_keyboardMovedAt = GetTickCount();
-    g_keysThen = g_keys;
-    g_expected = expected && !typesOn(g_keyboardMovedAt);
+void keyTargetChanged(bool expected) {
+    g_keyTargetChangedAt = GetTickCount();
+    g_keysAtChange = g_keysPressed;
+    g_changeExpected = expected && !typesOn(g_keyTargetChangedAt);
 }
 
 // True if the key is meant for what had the keyboard before.
-static bool isStranded(unsigned at) {
-    constexpr int UNSEEN = 1500; // ms
-    const bool looksUp = g_expected || int(g_pressedAt - g_keyboardMovedAt) > 0;
-    g_deaf = !looksUp && (int(at - g_keyboardMovedAt) < UNSEEN || typesOn(at));
-    return g_deaf;
+static bool isForOldTarget(unsigned at) {
+    constexpr int UNSEEN_MS = 1500;
+    const bool looksUp = g_changeExpected || int(g_pressedAt - g_keyTargetChangedAt) > 0;
+    g_ignoresTyping = !looksUp && (int(at - g_keyTargetChangedAt) < UNSEEN_MS || typesOn(at));
+    return g_ignoresTyping;
 }
 
-static unsigned g_calledAt = 0;
+static unsigned g_linkOpenedAt = 0;
 
-void calledByLink() {
-    g_calledAt = GetTickCount();
-    keyboardMoved(false);
+void openedByLink() {
+    g_linkOpenedAt = GetTickCount();
+    keyTargetChanged(false);
 }
 
 void broughtToFront() {
-    constexpr int COMES = 5000; // ms within which desktops bring it to the front
-    if (g_calledAt && int(GetTickCount() - g_calledAt) < COMES) keyboardMoved(false), windowCame();
-    g_calledAt = 0;
+    constexpr int RAISE_MS = 5000; // desktops bring the window to the front within this time
+    if (g_linkOpenedAt && int(GetTickCount() - g_linkOpenedAt) < RAISE_MS) keyTargetChanged(false), windowCame();
+    g_linkOpenedAt = 0;
 }
 
 // ---- all keys ----
 
-bool strayKey(const MSG& m) {
+bool isUnmeantKey(const MSG& m) {
     constexpr LPARAM REPEATED = 0x40000000;
-    static bool stray = false; // the last key was ignored: so is the character that it types
+    static bool unmeant = false; // the last key was ignored: so is the character that it types
     switch (m.message) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
@@ -129,20 +129,20 @@ bool strayKey(const MSG& m) {
         const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
         if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would switch the row on and off
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
-        stray = isStranded(m.time) || (once && isStray(vk, m.lParam & REPEATED, m.time));
-        g_keys += !once;
-        if (!once) g_first.vk = 0;
-        return stray;
+        unmeant = isForOldTarget(m.time) || (once && isAccidental(vk, m.lParam & REPEATED, m.time));
+        g_keysPressed += !once;
+        if (!once) g_press.vk = 0;
+        return unmeant;
     }
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
         if (isField(m.hwnd)) g_pressedAt = m.time; // the other presses are noted by ui/press
-        g_first.vk = 0;
+        g_press.vk = 0;
         break;
     case WM_CHAR:
-        if (m.wParam > L' ') g_first.vk = 0; // on a French keyboard ":" comes without its key
-        if (!isStranded(m.time)) return stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
+        if (m.wParam > L' ') g_press.vk = 0; // on a French keyboard ":" comes without its key
+        if (!isForOldTarget(m.time)) return unmeant && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
         // Esc, Enter and Tab don't count as typing on: the user presses them for what is visible.
         if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time;
         return true;

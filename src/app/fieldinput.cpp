@@ -37,7 +37,7 @@ static bool isAllSelected(HWND control) {
 
 // After the last field people expect check boxes, and press the space bar there. But Tab leads back to a text field:
 // this one. -1 if there is none, or something has been typed into it.
-static int g_pastLast = -1;
+static int g_wrappedTo = -1;
 
 void focusNext(int slot, bool backwards) {
     if (tabInPane(slot, backwards)) return;
@@ -46,13 +46,13 @@ void focusNext(int slot, bool backwards) {
     size_t step = backwards ? g_tab.size() - 1 : 1;
     const int next = g_tab[(at - g_tab.begin() + step) % g_tab.size()];
     tabInto(next);
-    g_pastLast = !backwards && (next == g_tab.front() || slot == g_pastLast) ? next : -1;
+    g_wrappedTo = !backwards && (next == g_tab.front() || slot == g_wrappedTo) ? next : -1;
 }
 
 // In that field a space must not replace the selected text. A password can't be seen, so typing always replaces it.
-static void keepFromBlank(HWND control, int slot, wchar_t typed) {
-    if (slot != g_pastLast) return;
-    if (typed > L' ') g_pastLast = -1;
+static void keepSelectionFromSpace(HWND control, int slot, wchar_t typed) {
+    if (slot != g_wrappedTo) return;
+    if (typed > L' ') g_wrappedTo = -1;
     else if (typed == L' ' && !g_f[slot].password && isAllSelected(control))
         SendMessageW(control, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
@@ -108,7 +108,7 @@ static bool enterKey(int slot) {
 }
 
 static bool fieldKey(HWND control, int slot, int vk) {
-    if (vk == VK_ESCAPE && slot == FIELD_MESSAGE_SEARCH && !listener().popup) tabInto(FIELD_COMPOSER);
+    if (vk == VK_ESCAPE && slot == FIELD_MESSAGE_SEARCH && !keyTarget().popup) tabInto(FIELD_COMPOSER);
     if (sharedKey(vk) || plFieldKey(slot, vk)) return true;
     if (slot == FIELD_COMPOSER && composerKey(control, vk)) return true;
     switch (vk) {
@@ -163,7 +163,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_CHAR:
         if (fieldChar(slot, (wchar_t)wp) || (keyTaken && wp < L' ')) return 0;
         if (wp >= L' ') wroteByHand(); // even if the field is full
-        keepFromBlank(wnd, slot, (wchar_t)wp);
+        keepSelectionFromSpace(wnd, slot, (wchar_t)wp);
         break;
     case WM_KEYUP:
     case WM_LBUTTONUP:

@@ -27,8 +27,8 @@
 void onPackets(bool nextSlice) {
     const double SLICE_MS = 6;
     static std::deque<Pkt> waiting;
-    static bool posted = false; // a message for the next slice is posted; more of them would delay keys
-    if (nextSlice) posted = false;
+    static bool nextSlicePosted = false; // only one message at a time: keys wait behind it
+    if (nextSlice) nextSlicePosted = false;
     if (waiting.empty()) waiting = g_net.takeIncoming(); // not earlier: a full queue there slows the service down
     if (waiting.empty()) return;
     for (double end = preciseMs() + SLICE_MS; !waiting.empty() && preciseMs() < end;) {
@@ -38,7 +38,7 @@ void onPackets(bool nextSlice) {
     }
     backdropChanged();
     if (waiting.empty()) waiting = g_net.takeIncoming();
-    if (waiting.empty() || !g_hwnd || std::exchange(posted, true)) return;
+    if (waiting.empty() || !g_hwnd || std::exchange(nextSlicePosted, true)) return;
     UpdateWindow(g_hwnd); // otherwise no frame would be painted before the next slice
     PostMessageW(g_hwnd, WM_QV_PACKETS, TRUE, 0);
 }
@@ -57,13 +57,13 @@ static void greet() {
 }
 
 void onConnection() {
-    static int greeted = 0; // the number of the connection that has got its "hello"
+    static int greetedConnection = 0; // the number of the connection that has got its "hello"
     const bool up = g_net.state == NET_UP;
-    if (!up || g_net.connects != greeted) { // also after a loss so short that nobody saw another state
+    if (!up || g_net.connects != greetedConnection) { // also after a loss so short that nobody saw another state
         if (g_net.state != NET_CONNECTING) pauseCall();
         stopWaiting();
     }
-    if (up && std::exchange(greeted, g_net.connects) != g_net.connects) greet();
+    if (up && std::exchange(greetedConnection, g_net.connects) != g_net.connects) greet();
     backdropChanged(); // the connection banner is visible behind a dialog
     repaint();
 }
@@ -89,14 +89,14 @@ static void shareEnded(unsigned outcome) {
 }
 
 // Returns a condition that holds until the next notice about the same device.
-static std::function<bool()> whileSo(unsigned notice) {
+static std::function<bool()> untilNextNotice(unsigned notice) {
     static std::map<unsigned, int> last;
     const int number = ++last[notice];
     return [=] { return last[notice] == number; };
 }
 
 static void tellMicrophoneTrouble(DeviceTrouble trouble) {
-    const auto holds = whileSo(NOTICE_NO_MICROPHONE);
+    const auto holds = untilNextNotice(NOTICE_NO_MICROPHONE);
     if (trouble == DEVICE_BACK) return;
     if (trouble == DEVICE_REPLACED) {
         toast(L"Microphone disconnected", L"Your default microphone has taken over.", AMBER, Ic::Mic, 6000, holds);
@@ -117,7 +117,7 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
 // Says nothing if only the sound of a message can't be played.
 static void tellSpeakerTrouble(DeviceTrouble trouble) {
     const bool listening = g_myVoice || g_mo.kind == Mo::Settings;
-    const auto holds = whileSo(NOTICE_NO_SPEAKERS);
+    const auto holds = untilNextNotice(NOTICE_NO_SPEAKERS);
     if (trouble == DEVICE_BACK) return;
     if (trouble == DEVICE_REPLACED)
         toast(L"Speakers disconnected", L"Your default speakers have taken over.", AMBER, Ic::Volume1, 6000, holds);

@@ -141,7 +141,7 @@ static bool escapeKey() {
 // would send what is in the composer.
 static bool composerTakes(UINT msg, WPARAM wp, LPARAM lp) {
     const EditSlot& composer = g_f[FIELD_COMPOSER];
-    const Listener now = listener();
+    const KeyTarget now = keyTarget();
     if (!composer.shown || now.dialog || now.popup || GetFocus() != g_hwnd) return false;
     SetFocus(composer.hwnd);
     SendMessageW(composer.hwnd, msg, wp, lp);

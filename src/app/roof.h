@@ -12,4 +12,4 @@ void abandonPress();
 void applyHotkeys();      // called after a change of the shortcuts, the screen or the focus
 void readMotionSetting(); // whether the desktop and the preferences allow animations
 void trimMemory();
-void saveUnfinished(); // if it has changed; called once a second, and when a text is sent
+void saveUnfinished(); // unfinished work, if it has changed; called once a second, and when a text is sent

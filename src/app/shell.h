@@ -22,24 +22,24 @@ UINT dpiOf(HWND wnd);
 
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty if not handled
-bool strayKey(const MSG& m); // called for each message before it is dispatched; true: ignore it, see enter.cpp
+bool isUnmeantKey(const MSG& m); // called for each message before it is dispatched; true: ignore it, see enter.cpp
 
 // What receives the next key.
-struct Listener {
+struct KeyTarget {
     const void* popup = nullptr;
     HWND field = nullptr;
     unsigned dialog = 0;
     long long channel = 0;
     long long thing = 0; // the message that is being edited, or the role
-    bool operator==(const Listener&) const = default;
+    bool operator==(const KeyTarget&) const = default;
 };
-Listener listener();
+KeyTarget keyTarget();
 // What receives the next key has changed without a key or click of the user. Unless the user was waiting for that
 // (`expected`), what is being typed does nothing for a moment.
-void keyboardMoved(bool expected);
-void calledByLink(); // a web page can open a link by itself, while the user types into another program
+void keyTargetChanged(bool expected);
+void openedByLink(); // a link has opened the client: the user may be typing into another program
 void broughtToFront();
-extern unsigned g_keyboardMovedAt; // tick of the last keyboardMoved()
+extern unsigned g_keyTargetChangedAt; // tick of the last keyTargetChanged()
 
 bool sharedKey(int vk);                 // keys that mean the same with and without a focused text field; true: handled
 void giveFocus();                       // to the field g_focusField, once it is shown
@@ -53,9 +53,9 @@ void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 
 void quit(HWND wnd); // ends the program; asks first if that would lose something, and then only the answer ends it
 
-extern bool g_exiting;  // the window is about to be destroyed
-extern UINT g_wmShowMe; // the message with which a second start asks for our window
-extern POINT g_fsLastMouse;
+extern bool g_exiting;      // the window is about to be destroyed
+extern UINT g_wmShowMe;     // the message with which a second start asks for our window
+extern POINT g_fsLastMouse; // over a full-screen share
 
 // Tray and memory
 void trayAdd();

@@ -40,10 +40,10 @@ static void removeOldExecutables() {
 
 // ---- one client for each user ----
 
-constexpr DWORD HANGS = 20000; // ms after which the running client counts as hanging
+constexpr DWORD HANG_MS = 20000; // after this time without an answer the running client counts as hanging
 
 // Asks whether to close the client that runs on another screen. True if it has ended: then this process has the lock.
-static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
+static bool closeThere(HWND running, HANDLE lock, const std::wstring& screen) {
     const std::wstring there = L"Quorvel is open on your other screen, " + screen + L".";
     const auto say = [&](const wchar_t* more, UINT buttons) {
         fprintf(stderr, "%s\n", U(there).c_str());
@@ -51,7 +51,7 @@ static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
     };
     if (say(L"\n\nClose it there and go on here?", MB_YESNO) != IDYES) return false;
     SendMessageTimeoutW(running, WM_CLOSE, QV_CLOSE_QUITS, 0, SMTO_ABORTIFHUNG, 3000, nullptr);
-    if (WaitForSingleObject(lock, HANGS) != WAIT_TIMEOUT) return true;
+    if (WaitForSingleObject(lock, HANG_MS) != WAIT_TIMEOUT) return true;
     say(L"\n\nIt didn't close. Perhaps it asks there about what isn't saved or sent.", MB_OK);
     return false;
 }
@@ -60,10 +60,11 @@ static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
 // because that client hangs. False: that client has ended instead, and this process has the lock.
 static bool handOver(HANDLE lock, bool byLink) {
     constexpr DWORD ASK_AGAIN_MS = 250;
-    for (DWORD began = GetTickCount(); GetTickCount() - began <= HANGS;) {
+    for (DWORD began = GetTickCount(); GetTickCount() - began <= HANG_MS;) {
         // While the running client starts or ends, its window can't be found.
         if (HWND running = FindWindowW(QV_MAIN_CLASS, nullptr)) {
-            if (const std::wstring screen = qv_otherScreen(); !screen.empty()) return !bringHere(running, lock, screen);
+            if (const std::wstring screen = qv_otherScreen(); !screen.empty())
+                return !closeThere(running, lock, screen);
             DWORD_PTR answer = 0;
             if (byLink) {
                 COPYDATASTRUCT data{INVITE_TAG, (DWORD)g_pendingInvite.size(), g_pendingInvite.data()};
@@ -186,7 +187,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
         fputs("Quorvel can't open its window: it needs X11 or Xwayland, and found neither.\n", stderr);
         return 1;
     }
-    if (byLink) calledByLink();
+    if (byLink) openedByLink();
     g_scrTick = ptick();
     g_net.filter = packetFilter;
     g_net.repeats = isRepeated;
@@ -196,7 +197,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     for (HFONT font : F) lineHeight(font); // loads the fonts while the client connects, so that no frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);
-        if (strayKey(msg)) continue;
+        if (isUnmeantKey(msg)) continue;
         noteInput(msg);
         DispatchMessageW(&msg);
     }

@@ -66,12 +66,12 @@ static void plusChanged(bool active) {
 }
 
 static void watchPlus() {
-    static bool was = false;
+    static bool wasActive = false;
     static long long warnedOf = 0; // the end that a notice has announced
     long long left = g_me.plusUntil - serviceNow();
     bool active = left > 0;
-    if (g_scr == Scr::Main && active != was) {
-        was = active;
+    if (g_scr == Scr::Main && active != wasActive) {
+        wasActive = active;
         plusChanged(active);
     }
     if (!active || left > 3600 || warnedOf == g_me.plusUntil) return;
@@ -101,9 +101,9 @@ static void everySecond() {
     if (!std::exchange(started, true)) trimMemory(); // frees what only the start needed
     reviewCall();
     watchPlus();
-    static std::string named;
-    if (std::exchange(named, g_me.display) != g_me.display) // a new name, or none after a sign-out
-        SetWindowTextW(g_hwnd, W("Quorvel" + (named.empty() ? named : " - " + named)).c_str());
+    static std::string nameInTitle;
+    if (std::exchange(nameInTitle, g_me.display) != g_me.display) // a new name, or none after a sign-out
+        SetWindowTextW(g_hwnd, W("Quorvel" + (nameInTitle.empty() ? nameInTitle : " - " + nameInTitle)).c_str());
     if (calendarTurned()) {
         invalidateCards();
         backdropChanged();
@@ -133,7 +133,7 @@ static void blinkCarets() {
 }
 
 // True if others speak in my call than before, or if its duration in seconds has changed.
-static bool callLooksOther() {
+static bool callDisplayChanged() {
     std::pair now(roomMembers(g_myVoice), (GetTickCount() - g_voiceJoinedAt) / 1000);
     std::erase_if(now.first, [](long long uid) { return !g_audio.speaking(uid); });
     static decltype(now) shown;
@@ -146,7 +146,7 @@ void onTimer(unsigned id) {
     case TIMER_TYPING: expireTyping(); break;
     case TIMER_VOICE: // for the rings around speakers, and the picture of a caller
         if (!g_myVoice && !g_ringCid) stopTimer(id);
-        else if (g_ringCid || callLooksOther()) repaint();
+        else if (g_ringCid || callDisplayChanged()) repaint();
         break;
     case TIMER_UPLOAD: uploadPump(); break;
     case TIMER_TOOLTIP: showTooltip(); break;

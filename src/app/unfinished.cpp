@@ -27,8 +27,8 @@ struct Work {
 };
 
 std::string g_account;               // whose work has been read; nothing is written before
-std::shared_ptr<const Work> g_known; // what the disk has or will soon have; null: only the work of an earlier run
-std::vector<Rec> g_later;            // texts whose files could not be restored; they wait for the next run
+std::shared_ptr<const Work> g_saved; // what the disk has or will soon have; null: only the work of an earlier run
+std::vector<Rec> g_unrestored;       // texts whose files could not be restored; they wait for the next run
 std::future<bool> g_writing;
 std::shared_ptr<Pkt> g_fetched;
 std::future<bool> g_fetching;
@@ -42,14 +42,15 @@ std::string account() {
 }
 
 // The kind ("k") of a text whose files could not be restored.
-const char* const LATER = "later";
+const char* const UNRESTORED = "later";
 
 std::wstring fileOf(const std::string& account) { return L"drafts " + W(account) + L".dat"; }
 
 // ---- pasted pictures and spoken messages ----
 // They lie in a temporary folder that is deleted after this run. So an encrypted copy of each is kept beside the texts.
 
-// The copy is named after the two folders above the file, which stand for the run and the file. bringBack() needs both.
+// The copy is named after the two folders above the file, which stand for the run and the file. restoreFile() needs
+// both.
 std::wstring copyOf(const std::string& account, const std::filesystem::path& path) {
     const std::filesystem::path folder = path.parent_path(), run = folder.parent_path();
     return L"drafts " + W(account + " " + run.filename().string() + " " + folder.filename().string()) + L".dat";
@@ -60,18 +61,18 @@ bool keepCopies(const std::string& account, const std::vector<Rec>& texts, std::
     for (const Rec& text : texts)
         for (const auto& [key, path] : text) {
             if (!key.starts_with("file")) continue;
-            const std::string mine = qv::tempDir();
+            const std::string tempDir = qv::tempDir();
             const std::wstring copy = copyOf(account, path);
             std::string bytes;
             const bool there = GetFileAttributesW((appDir() + L"\\" + copy).c_str()) != INVALID_FILE_ATTRIBUTES;
-            if (!there && !mine.empty() && path.starts_with(mine + "/") && readFile(W(path), bytes))
+            if (!there && !tempDir.empty() && path.starts_with(tempDir + "/") && readFile(W(path), bytes))
                 good &= saveSecret(copy, bytes);
             copies.insert(copy);
         }
     return good;
 }
 
-void dropCopiesBut(const std::set<std::wstring>& copies, const std::string& account) {
+void deleteCopiesExcept(const std::set<std::wstring>& copies, const std::string& account) {
     WIN32_FIND_DATAW found;
     const HANDLE search = FindFirstFileW((appDir() + L"\\drafts *").c_str(), &found);
     if (search == INVALID_HANDLE_VALUE) return;
@@ -82,13 +83,13 @@ void dropCopiesBut(const std::set<std::wstring>& copies, const std::string& acco
     FindClose(search);
 }
 
-bool bringBack(const std::string& account, std::string& path) {
+bool restoreFile(const std::string& account, std::string& path) {
     const std::optional<std::string> bytes = loadSecret(copyOf(account, path));
-    const std::string mine = qv::tempDir();
+    const std::string tempDir = qv::tempDir();
     if (bytes == "") return true; // it is the user's own file
-    if (!bytes || mine.empty()) return false;
+    if (!bytes || tempDir.empty()) return false;
     const std::filesystem::path old = path, folder = old.parent_path(), run = folder.parent_path();
-    const std::filesystem::path now = mine / run.filename() / folder.filename() / old.filename();
+    const std::filesystem::path now = tempDir / run.filename() / folder.filename() / old.filename();
     std::error_code none;
     std::filesystem::create_directories(now.parent_path(), none);
     if (!writeFile(W(now.string()), *bytes)) return false;
@@ -108,7 +109,7 @@ bool write(const std::string& account, const Work& work) {
     if (work.plugin) all.records.push_back(*work.plugin);
     const std::string data = all.records.empty() ? "" : encode(all).substr(4);
     good &= saveSecret(fileOf(account), data) || data.empty();
-    if (good) dropCopiesBut(copies, account);
+    if (good) deleteCopiesExcept(copies, account);
     if (good) saveSecret(oldFileOf(account), "");
     return good;
 }
@@ -127,8 +128,8 @@ bool read(std::string account, Pkt& all) {
         if (kind == "plugin" || kind == "card") continue;
         bool whole = true;
         for (auto& [key, path] : text)
-            if (key.starts_with("file")) whole &= bringBack(account, path);
-        kind = whole ? "text" : LATER;
+            if (key.starts_with("file")) whole &= restoreFile(account, path);
+        kind = whole ? "text" : UNRESTORED;
     }
     PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_UNFINISHED, 0);
     return newest && old;
@@ -149,12 +150,12 @@ void takeUnfinished() {
     const std::vector<Rec> records = std::move(g_fetched->records);
     if (!g_me.id) return;
     g_account = account();
-    g_known = nullptr;
-    g_later.clear();
+    g_saved = nullptr;
+    g_unrestored.clear();
     unsentFromRecords(records);
     for (const Rec& record : records) {
         if (rg(record, "k") == "plugin") plGoOnWith(record);
-        if (rg(record, "k") == LATER) g_later.push_back(record);
+        if (rg(record, "k") == UNRESTORED) g_unrestored.push_back(record);
     }
 }
 
@@ -169,10 +170,10 @@ static void saveNow() {
         toastErr(L"What you have begun to write couldn't be saved. Is the disk full?");
     Work now;
     if (g_prefs.keep) now = {unsentRecords(), plUnfinished()};
-    if (g_prefs.keep) now.texts.insert(now.texts.end(), g_later.begin(), g_later.end());
-    if (g_known && now == *g_known && !refused) return;
-    g_known = std::make_shared<Work>(std::move(now));
-    g_writing = onDisk([account = g_account, work = g_known] { return write(account, *work); });
+    if (g_prefs.keep) now.texts.insert(now.texts.end(), g_unrestored.begin(), g_unrestored.end());
+    if (g_saved && now == *g_saved && !refused) return;
+    g_saved = std::make_shared<Work>(std::move(now));
+    g_writing = onDisk([account = g_account, work = g_saved] { return write(account, *work); });
 }
 
 void saveUnfinished() {

@@ -71,12 +71,12 @@ static void onCreate(HWND wnd) {
     SetTimer(wnd, TIMER_CARET, 530, nullptr);
 }
 
-static DWORD g_vainCloseAt = 0; // tick of a close that has not minimised the window; some desktops never do
+static DWORD g_failedCloseAt = 0; // tick of a close that has not minimised the window; some desktops never do
 
 // Closing the window again means the program, whether it is minimised or still visible. A double click is one close.
 static bool closedAgain(HWND wnd) {
     constexpr DWORD DOUBLE_CLICK = 300; // ms
-    return g_inTray && (IsIconic(wnd) || (g_vainCloseAt && GetTickCount() - g_vainCloseAt > DOUBLE_CLICK));
+    return g_inTray && (IsIconic(wnd) || (g_failedCloseAt && GetTickCount() - g_failedCloseAt > DOUBLE_CLICK));
 }
 
 // Asks the user if quitting would lose something that the next run can't restore. False: there is nothing to ask.
@@ -101,7 +101,7 @@ void quit(HWND wnd) {
 }
 
 // The window is no longer visible: ends a microphone test, and makes a draft of a recording.
-static void onUnseen() {
+static void onHidden() {
     settingsCovered();
     leaveVoiceMessage();
 }
@@ -121,9 +121,9 @@ static void onClose(HWND wnd, bool ending) {
         return;
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
-    onUnseen();
+    onHidden();
     voiceStop(); // a hidden window has no button for it
-    if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
+    if (!g_inTray || !g_failedCloseAt) g_failedCloseAt = GetTickCount();
     trayAdd();
     if (g_myVoice) tellCallGoesOn();
     trimMemory();
@@ -140,7 +140,7 @@ static void onDestroy() {
 }
 
 // The window was minimised, or another program came to the front: that one gets the mouse and the keys.
-static void onLeft() {
+static void onInactive() {
     closeOverlays(OV_ANCHORED | OV_TIP);
     if (g_mainCtx.mouseDown) abandonPress();
     endKeyRecording();
@@ -167,9 +167,9 @@ static void onSize(bool minimised, LPARAM size) {
     g_H = HIWORD(size);
     if (!minimised) fitScale();
     if (minimised) {
-        g_vainCloseAt = 0;
-        onLeft();
-        onUnseen(); // not in onLeft(): the bar of a microphone test is watched while adjusting the desktop's mixer
+        g_failedCloseAt = 0;
+        onInactive();
+        onHidden(); // not in onInactive(): the bar of a microphone test is watched while adjusting the desktop's mixer
         trimMemory();
     }
     layoutToasts();
@@ -202,7 +202,7 @@ static void onPaint(HWND wnd) {
     const RECT part = ps.rcPaint, all{0, 0, g_W, g_H};
     const unsigned dialog = g_mo.id;
     paintAll(dc);
-    if (g_mo.id != dialog) keyboardMoved(false); // it has closed itself, because its subject is gone
+    if (g_mo.id != dialog) keyTargetChanged(false); // it has closed itself, because its subject is gone
     applyFields(wnd);
     plCodeApply();
     EndPaint(wnd, &ps);
@@ -234,7 +234,7 @@ static HBRUSH fieldBrush(HDC dc, HWND control) {
 static bool onInvite(const COPYDATASTRUCT* data) {
     constexpr DWORD LONGEST = 199;
     if (!data || data->dwData != INVITE_TAG || data->cbData > LONGEST) return false;
-    calledByLink();
+    openedByLink();
     if (data->cbData) g_pendingInvite.assign((const char*)data->lpData, data->cbData);
     tryPendingInvite();
     return true;
@@ -295,7 +295,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         if (LOWORD(wp) != WA_INACTIVE) broughtToFront(), reviewSight();
         break;
     case WM_ACTIVATEAPP:
-        if (!wp) onLeft();
+        if (!wp) onInactive();
         layoutToasts();
         break;
     case WM_SETTINGCHANGE: readMotionSetting(); break;

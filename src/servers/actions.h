@@ -28,7 +28,7 @@ void openModeration(long long gid, long long uid, int action); // ModAction
 extern std::map<long long, std::wstring> g_cardTexts; // by user: the text in the message box of that person's card
 
 // A conversation that I begin is shown immediately. Until the service gives it an id, its id is minus its partner's.
-// requestHistory asks for the real one. No other request may name a conversation that has none yet.
+// requestHistory asks for the real one. No other request may name a conversation without a real id.
 void openDm(long long uid, bool call);
 void closeDm(long long cid);
 long long conversationWith(long long uid); // 0 for none

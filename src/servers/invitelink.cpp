@@ -38,10 +38,10 @@ void askAboutInvite(const std::string& code) {
 // Waits while an open dialog holds unsaved work or asks something, unless the previous link has opened it.
 void tryPendingInvite() {
     if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP) return;
-    const bool another = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;
-    if (another ? bool(g_mo.loading) : holdsWork() || findModal(Mo::Confirm)) return;
+    const bool byPreviousLink = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;
+    if (byPreviousLink ? bool(g_mo.loading) : holdsWork() || findModal(Mo::Confirm)) return;
     std::string code = std::exchange(g_pendingInvite, {});
-    if (!another) openModal(Mo::AddServer);
+    if (!byPreviousLink) openModal(Mo::AddServer);
     g_mo.tab = TAB_JOIN;
     g_mo.msg.clear();
     g_mo.code = std::string("https://") + SERVICE_WEB + "/invite/" + code;

@@ -3,7 +3,7 @@
 #pragma once
 #include <string>
 
-void askAboutInvite(const std::string& code); // in each frame that shows the invite; asks once a minute
+void askAboutInvite(const std::string& code); // called by each frame that shows the invite; asks once a minute
 
 // The link that has opened the client. It waits for the sign-in, and until no dialog is in the way.
 extern std::string g_pendingInvite; // its code

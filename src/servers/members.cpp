@@ -171,16 +171,16 @@ int roleMark(int x, int y, int size, int room, long long uid, long long gid) { /
 struct NameLine {
     long long uid, gid;
     bool offline, crown;
-    int w, mark; // widths of the name and of the role's mark beside it
+    int nameW, markW; // widths of the name and of the role's mark beside it
 
     NameLine(long long uid, long long gid, bool offline)
         : uid(uid), gid(gid), offline(offline), crown(guildOf(gid).owner == uid && guildOf(gid).crown),
-          w(textSize(F[FONT_LABEL], wname(uid))), mark(offline ? 0 : roleWidth(gid, uid, px(MARK))) {}
+          nameW(textSize(F[FONT_LABEL], wname(uid))), markW(offline ? 0 : roleMarkWidth(gid, uid, px(MARK))) {}
 
     int room(int width) const { return width - px(6) - (crown ? px(16) : 0); }
-    int nameIn(int width) const { return nameBeside(mark, px(MARK), w, room(width)); }
-    bool fits(int width) const { return mark <= room(width) - nameIn(width); } // the whole mark
-    bool hasTag() const { return mark && !roleOf(iconRoleOf(gid, uid)).tag.empty(); }
+    int nameIn(int width) const { return nameWidthBeside(markW, px(MARK), nameW, room(width)); }
+    bool fits(int width) const { return markW <= room(width) - nameIn(width); } // the whole mark
+    bool hasTag() const { return markW && !roleOf(iconRoleOf(gid, uid)).tag.empty(); }
 
     void paint(int x, int y, int width) const {
         const int shown = nameIn(width);
@@ -188,7 +188,7 @@ struct NameLine {
         if (offline) colour = mix(colour, C.nav, 0.35f);
         txt(wname(uid), {x, y, x + shown + px(2), y + px(20)}, F[FONT_LABEL], colour);
         x += shown + px(6);
-        if (mark) x += roleMark(x, y, MARK, room(width) - shown, uid, gid);
+        if (markW) x += roleMark(x, y, MARK, room(width) - shown, uid, gid);
         if (!crown) return;
         icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, ink(GOLD));
         tip({x, y, x + px(16), y + px(20)}, L"Server owner");
@@ -214,9 +214,9 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
         nameW = whole;
         top = row.top + px(3);
         live = row.top + px(26);
-    } else if (!name.fits(beside) || (!status && name.hasTag() && name.nameIn(beside) < name.w)) {
+    } else if (!name.fits(beside) || (!status && name.hasTag() && name.nameIn(beside) < name.nameW)) {
         low = true;
-        name.mark = 0;
+        name.markW = 0;
         statusW = whole;
         top = live = row.top + px(4);
     }

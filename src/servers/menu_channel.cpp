@@ -36,7 +36,7 @@ void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
 }
 
 // To move and delete a channel or a category.
-void placeRows(Rows& rows, long long cid, const std::wstring& name, bool category) {
+void moveAndDeleteRows(Rows& rows, long long cid, const std::wstring& name, bool category) {
     rows.push_back(MI(L"Move up", Ic::ArrowUp, [cid] { moveChannel(cid, -1); }));
     rows.push_back(MI(L"Move down", Ic::ArrowDown, [cid] { moveChannel(cid, 1); }));
     rows.push_back(menuSeparator());
@@ -59,7 +59,7 @@ void categoryRows(Rows& rows, long long cid, const Channel& c, bool manage) {
         long long gid = c.gid;
         rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, cid); }));
         rows.push_back(MI(L"Edit category", Ic::Pencil, [cid] { openChannelSettings(cid); }));
-        placeRows(rows, cid, W(c.name), true);
+        moveAndDeleteRows(rows, cid, W(c.name), true);
     }
     copyIdItem(rows, L"category", cid);
 }
@@ -82,7 +82,7 @@ void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool 
     if (manage) rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, parent); }));
     if (invite)
         rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] { sendOrToast(Pkt("invite_create").s("gid", gid)); }));
-    if (manage) placeRows(rows, cid, name, false);
+    if (manage) moveAndDeleteRows(rows, cid, name, false);
     copyIdItem(rows, L"channel", cid);
 }
 

@@ -176,7 +176,7 @@ void reportUser(long long uid) {
     openReport("account", uid, uid, L"Report " + isolated(name), subject);
 }
 
-void troubleRows(Rows& rows, long long uid) {
+void blockAndReportRows(Rows& rows, long long uid) {
     const bool known = isKnown(uid), blocked = friendOf(uid) == "blocked";
     if (known || blocked) rows.push_back(menuSeparator());
     if (blocked) rows.push_back(MI(L"Unblock", Ic::Ban, [uid] { send("friend_remove", uid); }));
@@ -217,7 +217,7 @@ void memberMenu(long long gid, long long uid) {
         if (gid) moderationRows(rows, gid, uid);
         if (gid && known && myRoleOwner(gid) == 2 && !memberOf(gid, uid).lk)
             rows.push_back(MI(L"Transfer ownership", Ic::Crown, [=] { askTransfer(gid, uid); }));
-        troubleRows(rows, uid);
+        blockAndReportRows(rows, uid);
     }
     copyIdItem(rows, L"user", uid);
     POINT at;

@@ -51,7 +51,7 @@ static int ownerTag(int x, int y) {
     return w;
 }
 
-static const int MARK = 20, LOW_LINE = 26; // size of the role's mark; height of its line, if that is below the name
+static const int MARK = 20, LOWER_LINE = 26; // size of the role's mark; height of its line, if that is below the name
 
 static bool showsOwner(const PersonFacts& p) {
     const Guild& g = guildOf(p.gid);
@@ -60,27 +60,27 @@ static bool showsOwner(const PersonFacts& p) {
 
 namespace {
 struct NameLine {
-    int room, mark, w; // width for name and mark together; of the mark; of the name
-    int low = 0;       // height of the line below, if the mark is there
+    int room, markW, nameW; // width for name and mark together; of the mark; of the name
+    int lowerH = 0;         // height of the line below, if the mark is there
 
     NameLine(const PersonFacts& p, int width)
         : room(width - px(8) - (showsOwner(p) ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0)),
-          mark(roleWidth(p.gid, p.uid, px(MARK))), w(textSize(F[FONT_NAME], p.display)) {
-        const int beside = nameBeside(mark, px(MARK), w, room);
-        if (mark > room - beside) low = px(LOW_LINE);
-        w = low ? std::min(w, room) : beside;
+          markW(roleMarkWidth(p.gid, p.uid, px(MARK))), nameW(textSize(F[FONT_NAME], p.display)) {
+        const int beside = nameWidthBeside(markW, px(MARK), nameW, room);
+        if (markW > room - beside) lowerH = px(LOWER_LINE);
+        nameW = lowerH ? std::min(nameW, room) : beside;
     }
 };
 } // namespace
 
 static void paintName(const PersonFacts& p, const NameLine& line, int left, int y, int width) {
-    txt(p.display, {left, y, left + px(4) + line.w, y + px(26)}, F[FONT_NAME], nameColor(p.gid, p.uid, C.text));
-    int x = left + line.w + px(8);
+    txt(p.display, {left, y, left + px(4) + line.nameW, y + px(26)}, F[FONT_NAME], nameColor(p.gid, p.uid, C.text));
+    int x = left + line.nameW + px(8);
     if (showsOwner(p)) x += ownerTag(x, y) + px(6);
-    if (!line.mark) return;
-    if (line.low) x = left;
-    y += line.low;
-    int roleW = drawRoleIcon(p.gid, p.uid, x, y + px(3), px(MARK), line.low ? width : line.room - line.w);
+    if (!line.markW) return;
+    if (line.lowerH) x = left;
+    y += line.lowerH;
+    int roleW = drawRoleIcon(p.gid, p.uid, x, y + px(3), px(MARK), line.lowerH ? width : line.room - line.nameW);
     RECT zone{x, y + px(2), x + roleW, y + px(24)};
     hit(zone);
     tipNow(zone, W(roleOf(iconRoleOf(p.gid, p.uid)).name));
@@ -95,7 +95,7 @@ void paintPersonHandle(const PersonFacts& p, int x, int y, int w) {
 }
 
 static int nameHeight(const PersonFacts& p, const NameLine& line, int w) {
-    return px(50) + line.low +
+    return px(50) + line.lowerH +
            (p.custom.empty() ? 0 : px(6) + measureTextH(W(p.custom), F[FONT_SMALL], std::max(w, 10)));
 }
 
@@ -103,7 +103,7 @@ int personNameHeight(const PersonFacts& p, int w) { return nameHeight(p, {p, w},
 
 int paintPersonName(const PersonFacts& p, int x, int y, int w) {
     const NameLine line(p, w);
-    const int h = nameHeight(p, line, w), below = y + line.low;
+    const int h = nameHeight(p, line, w), below = y + line.lowerH;
     paintName(p, line, x, y, w);
     paintPersonHandle(p, x, below + px(30), w);
     if (!p.custom.empty())
@@ -119,9 +119,9 @@ namespace {
 struct InfoBox {
     int x, y, w;
     bool draws;
-    int room, whole = y; // y where the box must end; end of the last line that fits
+    int bottom, lastLineEnd = y; // y where the box must end; end of the last line that fits
 
-    void lineEnds(int at) { whole = at <= room ? at : whole; }
+    void lineEnds(int at) { lastLineEnd = at <= bottom ? at : lastLineEnd; }
     void label(const wchar_t* text) {
         if (draws) txt(text, {x, y, x + w, y + px(17)}, F[FONT_SECTION], C.textMuted);
         y += px(18);
@@ -157,7 +157,7 @@ void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
     std::stable_sort(roles.begin(), roles.end(),
                      [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
     int x = box.x, right = box.x + box.w, line = 1;
-    const int lines = std::min(roleLines(), std::max((box.room - box.y + px(6)) / px(30), 1));
+    const int lines = std::min(roleLines(), std::max((box.bottom - box.y + px(6)) / px(30), 1));
     for (size_t i = 0; i < roles.size(); i++) {
         const Role& role = roleOf(roles[i]);
         bool glyph = guildOf(gid).boosted && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
@@ -216,7 +216,7 @@ int walkInfo(const PersonFacts& p, int x, int y, int w, int room, bool draws) {
     if (p.uid == g_me.id || profileOf(p.uid).loaded) facts(box, p);
     else if (excuse.empty()) placeholders(box, p);
     else box.paragraph(excuse);
-    return (box.y <= box.room ? box.y : box.whole) + px(8) - y;
+    return (box.y <= box.bottom ? box.y : box.lastLineEnd) + px(8) - y;
 }
 
 } // namespace

@@ -66,21 +66,21 @@ static void endStandIn() {
     if (!std::exchange(g_prefs.gmprev, {}).empty()) savePrefs();
 }
 
-static unsigned g_wroteAt = 0; // tick of a message from another device of mine; 0: none
+static unsigned g_wroteElsewhereAt = 0; // tick of a message from another device of mine; 0: none
 
-void wroteElsewhere() { g_wroteAt = std::max(1u, unsigned(GetTickCount())); }
+void wroteElsewhere() { g_wroteElsewhereAt = std::max(1u, unsigned(GetTickCount())); }
 
 void userAway(unsigned ms) {
     constexpr unsigned AWAY = 600001, BACK = 30000;
     // "idle" is set once per absence: if the user then chooses "online" on a phone, that stays.
-    static bool idled = false;
+    static bool idleWasSet = false;
     g_away = ms >= AWAY || (g_away && ms >= BACK);
-    if (ms < BACK) g_wroteAt = 0;
-    if (g_wroteAt) ms = std::min<unsigned>(ms, GetTickCount() - g_wroteAt);
+    if (ms < BACK) g_wroteElsewhereAt = 0;
+    if (g_wroteElsewhereAt) ms = std::min<unsigned>(ms, GetTickCount() - g_wroteElsewhereAt);
     if (ms < BACK) {
-        idled = false;
+        idleWasSet = false;
         if (!g_prefs.game) standIn("");
-    } else if (ms >= AWAY && !std::exchange(idled, true)) {
+    } else if (ms >= AWAY && !std::exchange(idleWasSet, true)) {
         if (g_prefs.idle && !g_prefs.game && g_me.status == "online") standIn("idle");
     }
 }
@@ -100,8 +100,8 @@ void followStatus() {
     if (!g_syncing) settleChanges(); // only "ready" can be of before my choice
     show(latest(storedStatus()));
     const std::string standsIn = g_prefs.game ? gameModeStatus() : "idle";
-    const bool leftBehind = g_scr != Scr::Main && g_me.status == gameModeStatus(); // by a run that ended without a line
-    if (!g_prefs.gmprev.empty() && g_me.status != standsIn && !leftBehind) endStandIn(); // I chose on another device
+    const bool leftBehind = g_scr != Scr::Main && g_me.status == gameModeStatus();       // by an earlier run
+    if (!g_prefs.gmprev.empty() && g_me.status != standsIn && !leftBehind) endStandIn(); // chosen on another device
 }
 
 void resumeStatus() {

@@ -166,9 +166,9 @@ void paintAddTile(const RECT& tile, bool mouseInList) {
 
 void paintGuildList(const RECT& area) {
     const auto guilds = orderedGuilds();
-    static int begin = int(area.top); // conversations with unread messages push the list down
-    const float by = float(area.top - std::exchange(begin, int(area.top)));
-    if (g_scrollTo[SCROLL_RAIL] > 0) g_scroll[SCROLL_RAIL] += by, g_scrollTo[SCROLL_RAIL] += by;
+    static int lastTop = int(area.top); // conversations with unread messages push the list down
+    const float shift = float(area.top - std::exchange(lastTop, int(area.top)));
+    if (g_scrollTo[SCROLL_RAIL] > 0) g_scroll[SCROLL_RAIL] += shift, g_scrollTo[SCROLL_RAIL] += shift;
     keepRows(SCROLL_RAIL, 0, area.bottom - area.top, evenRows(guilds, 0, px(PITCH)), g_selGuild, true);
     scrollArea(area, SCROLL_RAIL, (int(guilds.size()) + 1) * px(PITCH) + px(10) - (area.bottom - area.top));
     Clip clip(area);

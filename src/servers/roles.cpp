@@ -62,7 +62,7 @@ static const int TAG_MARGIN = 7, TAG_GAP = 5; // between border and letters; aft
 
 static int tagGlyph(const Role& role, int size) { return hasIcon(role) ? int(size * 0.78f) + px(4) : 0; }
 
-int roleWidth(long long gid, long long uid, int size) {
+int roleMarkWidth(long long gid, long long uid, int size) {
     long long rid = iconRoleOf(gid, uid);
     if (!rid) return 0;
     const Role& role = roleOf(rid);
@@ -70,12 +70,12 @@ int roleWidth(long long gid, long long uid, int size) {
     return textSize(F[FONT_TINY], W(role.tag)) + 2 * px(TAG_MARGIN) + tagGlyph(role, size) + px(TAG_GAP);
 }
 
-int nameBeside(int mark, int size, int w, int room) {
+int nameWidthBeside(int mark, int size, int w, int room) {
     return std::clamp(std::max(room - mark, 2 * size), 0, std::min(w, std::max(room, 0)));
 }
 
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room) {
-    int taken = std::min(roleWidth(gid, uid, size), room);
+    int taken = std::min(roleMarkWidth(gid, uid, size), room);
     if (taken <= 0) return 0;
     const Role& role = roleOf(iconRoleOf(gid, uid));
     COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textDim;

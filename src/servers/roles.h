@@ -1,6 +1,6 @@
 // How a member is presented and ranked by role: name colour, role icon, order of the roles.
 // Called by every list of people, the member menu and the server settings.
-// UI thread; reads the records and inserts nothing.
+// UI thread; changes no records.
 #pragma once
 #include <vector>
 
@@ -20,8 +20,8 @@ COLORREF nameColor(long long gid, long long uid, COLORREF fallback);
 // The role whose icon or tag (its mark) is shown beside the name, 0 for none.
 long long iconRoleOf(long long gid, long long uid);
 
-int roleWidth(long long gid, long long uid, int size); // width of that mark, 0 for none
+int roleMarkWidth(long long gid, long long uid, int size); // width of that mark, 0 for none
 // The width of a name that needs `w` and shares `room` with a mark. The name is cut first, except its first letters.
-int nameBeside(int mark, int size, int w, int room);
+int nameWidthBeside(int mark, int size, int w, int room);
 // Cuts the mark if there is too little room. Returns the width that it took.
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room);

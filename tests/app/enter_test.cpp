@@ -43,27 +43,27 @@ struct Enter : MainWindow {
         HWND to = GetFocus() ? GetFocus() : g_hwnd;
         for (UINT message : {WM_KEYDOWN, WM_CHAR}) {
             const MSG m{to, message, WPARAM(vk), repeats ? 0x40000001 : 1, DWORD(GetTickCount())};
-            if (!strayKey(m)) SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
+            if (!isUnmeantKey(m)) SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
         }
         frame();
     }
     void strokes(const char* keys) {
         for (; *keys; keys++) stroke(*keys);
     }
-    void lookUp() { strayKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()}); }
+    void lookUp() { isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()}); }
     void twice(int vk) { stroke(vk), stroke(vk); }
     void hold(int vk) {
         stroke(vk);
         for (int i = 0; i < 20; i++) stroke(vk, true);
     }
-    void later() { strayKey({g_hwnd, WM_KEYDOWN, VK_F24, 1}); } // another key was pressed in between
+    void later() { isUnmeantKey({g_hwnd, WM_KEYDOWN, VK_F24, 1}); } // another key was pressed in between
     void write(const std::string& text) {
         later();
         type(text);
     }
     void pass(int ms) {
         passTime(ms);
-        for (unsigned* at : {&g_wroteAt, &g_keyboardMovedAt}) *at -= ms;
+        for (unsigned* at : {&g_wroteAt, &g_keyTargetChangedAt}) *at -= ms;
     }
     int count(const std::string& type) {
         int n = 0;
@@ -160,7 +160,7 @@ TEST_F(Enter, WhatWasMeantForADialogThatIsGoneIsPostedNowhere) {
 
 // He writes in another program, and a page there opens a link.
 TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
-    calledByLink();
+    openedByLink();
     pass(2000); // some desktops take their time
     SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0);
     strokes("42\r");
@@ -175,7 +175,7 @@ TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
 
 // He types elsewhere when it opens, and then wants to have it gone.
 TEST_F(Enter, ADialogThatALinkHasOpenedHearsEscSoon) {
-    calledByLink();
+    openedByLink();
     openModal(Mo::AddServer);
     frame();
     strokes("42");
@@ -238,7 +238,7 @@ TEST_F(Enter, ACallTakesTheKeyboardFromASearch) {
 TEST_F(Enter, EveryMessageLeavesHoweverQuicklyItIsWritten) {
     for (const char* text : {"a", "b", "c"}) {
         type(text); // letters have a key of their own
-        strayKey({g_hwnd, WM_KEYDOWN, 'A', 1});
+        isUnmeantKey({g_hwnd, WM_KEYDOWN, 'A', 1});
         stroke(VK_RETURN);
     }
     EXPECT_EQ(count("msg_send"), 3);

@@ -128,9 +128,9 @@ TEST_F(Mouse, AHeldSpaceTurnsARowOfAMenuOnlyOnce) {
     const DWORD later = GetTickCount() + 60'000; // no earlier test has moved the keyboard just before
     const MSG first{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 1, .time = later},
         repeated{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 0x40000001, .time = later};
-    EXPECT_FALSE(strayKey(repeated)); // a line of spaces
+    EXPECT_FALSE(isUnmeantKey(repeated)); // a line of spaces
     g_overlays.push_back(&menu);
-    EXPECT_FALSE(strayKey(first));
-    EXPECT_TRUE(strayKey(repeated));
+    EXPECT_FALSE(isUnmeantKey(first));
+    EXPECT_TRUE(isUnmeantKey(repeated));
     g_overlays.clear();
 }

@@ -129,7 +129,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     EXPECT_EQ(text(), "old and new");
     MSG letter{control(), WM_KEYDOWN, 'X', 1};
     letter.time = GetTickCount();
-    EXPECT_FALSE(strayKey(letter)) << "he types on";
+    EXPECT_FALSE(isUnmeantKey(letter)) << "he types on";
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
 
@@ -166,7 +166,7 @@ TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
     receive("error", {{{"ctx", "history"}, {"msg", "Not now."}}});
     MSG enter{control(), WM_KEYDOWN, VK_RETURN, 1};
     enter.time = GetTickCount();
-    EXPECT_TRUE(strayKey(enter)) << "it was to save an edit, and would post a message";
+    EXPECT_TRUE(isUnmeantKey(enter)) << "it was to save an edit, and would post a message";
     type("at three");
     sent();
     key(VK_RETURN);

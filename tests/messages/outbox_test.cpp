@@ -631,7 +631,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     write(2, " a word\n");
     EXPECT_EQ(g_selGuild, 0);
     type("and more");
-    const Listener writes = listener();
+    const KeyTarget writes = keyTarget();
     write(3, "for alma\n");
     EXPECT_EQ(contents(), "");
     record("71", "3"); // the later one is answered first
@@ -641,7 +641,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     selectChannel(70);
     EXPECT_EQ(text(), "and more");
     frame();
-    EXPECT_EQ(listener(), writes);
+    EXPECT_EQ(keyTarget(), writes);
     EXPECT_EQ(g_channels.begin()->first, 5); // nothing is left of the other number
 
     g_users[4].name = "odo";

@@ -85,7 +85,7 @@ struct Typing : Torture {
     void pass(int ms) {
         now += ms;
         passTime(ms);
-        for (unsigned* at : {&g_wroteAt, &g_keyboardMovedAt}) *at -= unsigned(ms);
+        for (unsigned* at : {&g_wroteAt, &g_keyTargetChangedAt}) *at -= unsigned(ms);
         flush();
         for (Pkt& p : g_net.takeIncoming())
             onTheWay.emplace_back(std::max(onTheWay.empty() ? 0 : onTheWay.back().first, now + lateness), std::move(p));
@@ -108,7 +108,7 @@ struct Typing : Torture {
     // As the message loop hands it out.
     void hand(UINT message, int key) {
         const MSG m{GetFocus() ? GetFocus() : g_hwnd, message, WPARAM(key), 1, DWORD(GetTickCount())};
-        if (strayKey(m)) return;
+        if (isUnmeantKey(m)) return;
         qvs().inputAt = GetTickCount();
         SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
         qvs().inputAt = 0;
@@ -123,7 +123,7 @@ struct Typing : Torture {
         look();
     }
     void lookAt(int slot) { // and click there
-        strayKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()});
+        isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()});
         look();
         if (slot >= 0 && g_f[slot].shown) SetFocus(g_f[slot].hwnd);
     }
@@ -261,8 +261,8 @@ struct Typing : Torture {
         writings[c] = {std::move(requests), lastingId(g_selChan)};
         return c;
     }
-    wchar_t beginHere(const Form& form, const Listener& there) {
-        if (listener() == there) return begin(form.requests); // it is still open
+    wchar_t beginHere(const Form& form, const KeyTarget& there) {
+        if (keyTarget() == there) return begin(form.requests); // it is still open
         const bool composer = GetFocus() == g_f[FIELD_COMPOSER].hwnd && g_mo.kind == Mo::None;
         return begin({composer ? g_editing ? "msg_edit" : "msg_send" : "nothing"});
     }
@@ -277,12 +277,12 @@ struct Typing : Torture {
 
     // Whoever has seen what came of it writes there at once, and nothing of that is lost.
     void writeHere(wchar_t c) {
-        const Listener here = listener();
+        const KeyTarget here = keyTarget();
         for (int i = 0; i < 3; i++) {
             letter(c);
             pass(60);
         }
-        if (here == listener() && writings[c].requests.contains("msg_send")) {
+        if (here == keyTarget() && writings[c].requests.contains("msg_send")) {
             EXPECT_EQ(std::ranges::count(ftext(FIELD_COMPOSER), c), 3) << "somebody is not heard";
             written++;
         }
@@ -293,13 +293,13 @@ struct Typing : Torture {
         story += std::string(form.name) + "\n";
         form.open();
         lookAt(form.slot);
-        const Listener there = listener();
+        const KeyTarget there = keyTarget();
         wchar_t c = begin(form.requests);
         lateness = roll(3) ? roll(2000) : 0;
         typeOn(c, roll(3));
-        const Listener before = listener();
+        const KeyTarget before = keyTarget();
         enter();
-        if (listener() != before) c = beginHere(form, there); // it is done already
+        if (keyTarget() != before) c = beginHere(form, there); // it is done already
         const int more = roll(2) * roll(12);
         typeOn(c, more);
         waitForAll();

@@ -102,7 +102,7 @@ static void applyGuild(const Rec& rec) {
     peopleChanged();
 }
 
-void conversationTold(long long cid) {
+void conversationIdTold(long long cid) {
     if (!numberCame(cid)) return;
     g_channels[cid].req = 0; // the user has begun it, so there is no request to accept
     if (cid == g_selChan) loadNewest(cid);
@@ -133,7 +133,7 @@ static void applyChannel(const Rec& rec) {
     c.hidden = flag(rec, "hidden") && c.last <= c.ack; // otherwise there is a new message since I closed it
     c.ovr = overrides(rg(rec, "ovr"));
     channelRecordArrived(cid);
-    if (c.peer) conversationTold(cid);
+    if (c.peer) conversationIdTold(cid);
 }
 
 // While the profile page edits the banner colour in g_me, its dialog keeps the one that the service has.
@@ -298,7 +298,7 @@ static void removeGuild(long long gid) {
         selectChannel(0);
     }
     if (dialogConcerns(gid) && !removalNoticeOpen()) closeAllModals();
-    if (known && !removalNoticeOpen() && !removalWaits())
+    if (known && !removalNoticeOpen() && !removalNoticeWaits())
         toast(isolated(name), L"You're no longer in this server.", C.textMuted, Ic::Info, 4500);
 }
 

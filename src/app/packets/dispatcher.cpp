@@ -43,7 +43,7 @@ static bool isExpected(const Pkt& p) {
 static void take(Pkt& p) {
     const Answering answering(p);
     if (askerHasLeft()) return;
-    Listener before = listener();
+    KeyTarget before = keyTarget();
     const bool expected = isExpected(p), editsLast = g_editsLast;
     wasWished() ? changeAwaited() : changeByOthers();
     if (p.type == "ok" || p.type == "error") {
@@ -65,7 +65,7 @@ static void take(Pkt& p) {
     workOutbox();
     const bool waited = editsLast && !g_editsLast;                    // the last message was loaded, to be edited
     if (!before.dialog && before.thing < 0) before.thing = g_editing; // it was posted, or is a draft now
-    if (listener() != before || waited) keyboardMoved(expected || waited);
+    if (keyTarget() != before || waited) keyTargetChanged(expected || waited);
 }
 
 // True if the packet names a new server or channel whose record has not arrived yet.
@@ -84,7 +84,7 @@ static bool interrupts(const Pkt& p) {
 
 static std::deque<std::pair<unsigned, Pkt>> g_early; // with the ticks of their arrival
 
-bool removalWaits() {
+bool removalNoticeWaits() {
     return std::ranges::any_of(g_early, [](const auto& early) { return early.second.type == "kicked"; });
 }
 

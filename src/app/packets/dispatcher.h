@@ -33,7 +33,7 @@ void resetData();                  // forgets all records, and nothing else
 void applyRec(const Rec& rec);     // inserts or replaces what the record describes, and updates what depends on it
 void removeRecord(const Rec& rec); // removes what the record names
 // The service has told the id of a conversation. If the user has begun it here, that replaces its provisional id.
-void conversationTold(long long cid);
+void conversationIdTold(long long cid);
 void forgetChannel(long long cid); // and its messages and unread marks; the caller selects another one
 
 // Repaints the open cards and panels, which are windows of their own.
@@ -41,7 +41,7 @@ void invalidateCards();
 
 void sessionEnded(const std::wstring& message); // by the service
 
-bool removalWaits(); // the notice that I was removed from a server waits until the user has stopped typing
+bool removalNoticeWaits(); // the notice that I was removed from a server waits until the user has stopped typing
 
 void readUpdateFields(const Pkt& p); // ignores offers that are old or incomplete, or whose address is not https
 

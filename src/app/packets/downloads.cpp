@@ -16,14 +16,14 @@ static const size_t KEPT_BYTES = 256 << 10; // the file itself is kept, too, up 
 static const wchar_t* const CANT_WRITE = L"Couldn't write that file.";
 
 // Ends a download. If it has left no picture, and an earlier one neither, the new state is `without`.
-static void settle(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : without; }
+static void endDownload(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : without; }
 
 // ---- into a file ----
 
 static void endSave(const std::string& fid, Dl& dl, const wchar_t* problem) { // null if the file was saved
     const auto file = std::move(dl.saves.front());
     dl.saves.pop_front();
-    settle(dl, DL_NONE);
+    endDownload(dl, DL_NONE);
     dl.lastUse = GetTickCount();
     if (problem) toastErr(problem);
     else tellSaved(L"Download complete", *file);
@@ -53,7 +53,7 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
     dl.decoding = 0;
     dl.lastUse = GetTickCount();
     if (!picture.whole) {
-        settle(dl, DL_FAILED);
+        endDownload(dl, DL_FAILED);
         return;
     }
     bool still = picture.small != nullptr;
@@ -131,6 +131,6 @@ void onFileErr(const std::string& fid) {
     if (found == g_dl.end()) return;
     if (fid == g_lightboxRefetch) g_lightboxRefetch.clear();
     if (!found->second.saves.empty()) endSave(fid, found->second, L"That file isn't available any more.");
-    else settle(found->second, DL_FAILED);
+    else endDownload(found->second, DL_FAILED);
     repaint();
 }

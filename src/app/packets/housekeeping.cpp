@@ -19,7 +19,7 @@
 #include "ui/text.h"
 #include "voice/audio.h"
 
-static const uint32_t FRESH = 30000; // ms for which used things stay while the user is there
+static const uint32_t FRESH_MS = 30000; // what was used in this time stays while the user is there
 
 bool onScreen(uint32_t stamp) { return int32_t(stamp - g_paintAt) >= 0; }
 
@@ -32,7 +32,7 @@ static size_t weightOf(const Dl& dl) {
 }
 
 // Keeps only a blurred placeholder, or the first frame of a face. A frame that needs the picture downloads it again.
-static void thin(Dl& dl) {
+static void keepPlaceholder(Dl& dl) {
     if (!dl.tiny && !dl.icon) {
         std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(dl.image.get(), 24));
         dl.tiny.reset(smoothTiny(small.get()));
@@ -46,12 +46,12 @@ static void thin(Dl& dl) {
     std::swap(dl, rest); // after an assignment the bytes would keep their memory
 }
 
-// Keeps what was used in the last `spared` milliseconds.
-static void trimDownloads(uint32_t spared, uint32_t now) {
-    const size_t LIGHT = size_t((48 << 10) * qv_screenScale() * qv_screenScale()), FEW = 400, MANY = 800;
+// Keeps what was used in the last `sparedMs`.
+static void trimDownloads(uint32_t sparedMs, uint32_t now) {
+    const size_t LIGHT = size_t((48 << 10) * qv_screenScale() * qv_screenScale()), LIGHT_KEPT = 400, MOST = 800;
     const auto isSmall = [&](const Dl& dl) { return weightOf(dl) && weightOf(dl) <= LIGHT; }; // a placeholder weighs 0
     auto small = size_t(std::ranges::count_if(g_dl, isSmall, &decltype(g_dl)::value_type::second));
-    const uint32_t LONG_AGO = 600000;
+    const uint32_t LONG_AGO_MS = 600000;
     const ModalState* viewer = findModal(Mo::Image);
     const size_t ROOM = 8 << 20; // a slow connection hardly loads more in the time for which these photos stay
     size_t parts = 0;            // of photos that have paused
@@ -59,37 +59,38 @@ static void trimDownloads(uint32_t spared, uint32_t now) {
         auto here = it++;
         const std::string& fid = here->first;
         Dl& dl = here->second;
-        const bool paused = dl.state == DL_NONE && !dl.bytes.empty();  // not visible, but probably soon again
-        const bool bare = dl.state == DL_NONE && !paused && !dl.image; // at most a placeholder
+        const bool paused = dl.state == DL_NONE && !dl.bytes.empty();       // not visible, but probably soon again
+        const bool hasNoData = dl.state == DL_NONE && !paused && !dl.image; // at most a placeholder
         bool inUse = !dl.saves.empty() || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
         if (dl.state == DL_LOADING || dl.state == DL_FAILED || inUse || onScreen(dl.lastUse)) continue;
-        if (bare) {
-            if (now - dl.lastUse >= LONG_AGO) g_dl.erase(here);
+        if (hasNoData) {
+            if (now - dl.lastUse >= LONG_AGO_MS) g_dl.erase(here);
             continue;
         }
 
         dl.full.reset();
-        if (paused && now - dl.lastUse < 10 * spared && std::exchange(parts, parts + dl.bytes.size()) < ROOM) continue;
-        if (now - dl.lastUse < spared) continue;
-        if (isSmall(dl) && small-- <= FEW) continue;
+        if (paused && now - dl.lastUse < 10 * sparedMs && std::exchange(parts, parts + dl.bytes.size()) < ROOM)
+            continue;
+        if (now - dl.lastUse < sparedMs) continue;
+        if (isSmall(dl) && small-- <= LIGHT_KEPT) continue;
         g_clips.erase(fid);
-        if (dl.image && g_dl.size() <= MANY) thin(dl);
+        if (dl.image && g_dl.size() <= MOST) keepPlaceholder(dl);
         else g_dl.erase(here);
     }
 }
 
-static void trimGifs(uint32_t spared, uint32_t now) {
+static void trimGifs(uint32_t sparedMs, uint32_t now) {
     std::erase_if(g_gifs, [&](const auto& entry) {
         const GifImg& gif = entry.second;
-        return gif.state == GIF_READY && !onScreen(gif.usedAt) && now - gif.usedAt >= spared;
+        return gif.state == GIF_READY && !onScreen(gif.usedAt) && now - gif.usedAt >= sparedMs;
     });
 }
 
 void makeRoomForPictures() {
-    const uint32_t JUST_NOW = 2000;                          // popups have frames of their own
+    const uint32_t JUST_NOW_MS = 2000;                       // popups have frames of their own
     if (qv::pictureBytes() < qv::PICTURE_BUDGET / 2) return; // a usual animation needs up to a third
-    trimDownloads(JUST_NOW, GetTickCount());
-    trimGifs(JUST_NOW, GetTickCount());
+    trimDownloads(JUST_NOW_MS, GetTickCount());
+    trimGifs(JUST_NOW_MS, GetTickCount());
 }
 
 // ---- the voice message that was played last ----
@@ -122,9 +123,9 @@ static bool inUse(const Msg& m) {
 }
 
 // Frees the oldest messages of the open channel if they have not been visible for a while.
-static void trimShown(ChanState& chan, bool aggressive, uint32_t now) {
+static void trimOpenChannel(ChanState& chan, bool aggressive, uint32_t now) {
     const size_t FEW = 20;
-    const uint32_t age = aggressive ? 0 : FRESH;
+    const uint32_t age = aggressive ? 0 : FRESH_MS;
     auto stale = [&](const Msg& m) { return !inUse(m) && now - m.seenTick > age; };
     size_t old = size_t(std::ranges::find_if_not(chan.msgs, stale) - chan.msgs.begin()), most = beyondView(chan);
     // While the newest messages are in view, the list grows all the time. It is cut only after it has doubled.
@@ -133,7 +134,7 @@ static void trimShown(ChanState& chan, bool aggressive, uint32_t now) {
     chan.more = true;
 }
 
-static void trimHidden(ChanState& chan) {
+static void trimClosedChannel(ChanState& chan) {
     if (chan.msgs.size() > KEPT_MESSAGES) {
         chan.msgs.erase(chan.msgs.begin(), chan.msgs.end() - KEPT_MESSAGES);
         chan.msgs.shrink_to_fit();
@@ -148,31 +149,31 @@ static void trimHidden(ChanState& chan) {
 
 // Otherwise each new message would cost more time than the one before. Nothing is cut while the user reads further up.
 void trimLongLists() {
-    constexpr size_t LONG = 300; // for the open channel, where the user scrolls up and down
+    constexpr size_t LONG_LIST = 300; // for the open channel, where the user scrolls up and down
     const uint32_t now = GetTickCount();
     std::erase_if(g_msgBorn, [=](const auto& entry) { return now - entry.second > 1000; }); // their animation has ended
     for (auto& [cid, chan] : g_chan) {
         const bool open = cid == g_selChan;
-        if (chan.msgs.size() <= (open ? LONG : 2 * KEPT_MESSAGES) || historyOutstanding(chan)) continue;
-        if (open && showsNewest(cid)) trimShown(chan, true, now);
-        else if (!open && now - chan.shownAt >= FRESH) trimHidden(chan);
+        if (chan.msgs.size() <= (open ? LONG_LIST : 2 * KEPT_MESSAGES) || historyOutstanding(chan)) continue;
+        if (open && showsNewest(cid)) trimOpenChannel(chan, true, now);
+        else if (!open && now - chan.shownAt >= FRESH_MS) trimClosedChannel(chan);
     }
 }
 
 void memoryCleanup(bool aggressive) {
-    uint32_t now = GetTickCount(), spared = FRESH;
+    uint32_t now = GetTickCount(), sparedMs = FRESH_MS;
     if (aggressive) { // everything visible was painted after the last call, also popups and what lies under dialogs
         static uint32_t before = 0;
-        spared = now - std::exchange(before, now);
-        if (spared > 2 * FRESH) spared = INT_MAX; // long ago: everything visible has to be painted first
+        sparedMs = now - std::exchange(before, now);
+        if (sparedMs > 2 * FRESH_MS) sparedMs = INT_MAX; // long ago: everything visible has to be painted first
     }
-    trimDownloads(spared, now);
-    trimGifs(spared, now);
+    trimDownloads(sparedMs, now);
+    trimGifs(sparedMs, now);
     dropClip(now);
     for (auto& [cid, chan] : g_chan) {
         if (historyOutstanding(chan)) continue; // the page has to fit to the loaded messages
-        if (cid == g_selChan) trimShown(chan, aggressive, now);
-        else if (aggressive || now - chan.shownAt >= FRESH) trimHidden(chan);
+        if (cid == g_selChan) trimOpenChannel(chan, aggressive, now);
+        else if (aggressive || now - chan.shownAt >= FRESH_MS) trimClosedChannel(chan);
     }
     if (aggressive) {
         forgetBackdrops();

@@ -38,9 +38,9 @@
 #include "voice/share.h"
 
 // A handler with `text` shows it, or decides not to. After the others it is shown as usual.
-using Shows = void (*)(const Pkt& p, const std::wstring& text);
-using Acts = void (*)(const Pkt& p);
-using Effects = std::map<std::string, std::variant<Shows, Acts>>;
+using TextHandler = void (*)(const Pkt& p, const std::wstring& text);
+using Handler = void (*)(const Pkt& p);
+using Effects = std::map<std::string, std::variant<TextHandler, Handler>>;
 
 // ---- tools ----
 
@@ -49,7 +49,7 @@ static void doneToast(const std::wstring& text, unsigned ms) {
 }
 
 // On the page that has sent the request, or as a notice if the user has left that page.
-static void settingsLine(const std::wstring& text, bool bad) {
+static void showInSettings(const std::wstring& text, bool bad) {
     if (!pageStands()) {
         if (bad) toastErr(text);
         else if (!text.empty()) doneToast(text, 2600);
@@ -89,7 +89,7 @@ static void draftsSaved() {
 
 static void okModeration(const Pkt&) { closeAsker(Mo::Moderation); }
 
-static void okSettings(const Pkt&, const std::wstring& text) { settingsLine(text, false); }
+static void okSettings(const Pkt&, const std::wstring& text) { showInSettings(text, false); }
 
 static void okEmail(const Pkt& p, const std::wstring& text) {
     const std::string email = p.g("email").empty() ? request().g("email") : p.g("email");
@@ -98,7 +98,7 @@ static void okEmail(const Pkt& p, const std::wstring& text) {
     g_emailPending.clear();
     emptySent({{FIELD_EMAIL_CODE, "confirm"}});
     if (askedHere() && !typedSince()) clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE});
-    settingsLine(text, false);
+    showInSettings(text, false);
 }
 
 static void okPassword(const Pkt&, const std::wstring& text) {
@@ -106,7 +106,7 @@ static void okPassword(const Pkt&, const std::wstring& text) {
                {FIELD_NEW_PASSWORD, "new"},
                {FIELD_NEW_PASSWORD2, "new"},
                {FIELD_ACCOUNT_CODE, "code"}});
-    settingsLine(text, false);
+    showInSettings(text, false);
 }
 
 static void okProfile(const Pkt& p, const std::wstring& text) {
@@ -119,12 +119,12 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
     if (holdsSent(FIELD_DISPLAY_NAME, "display")) fset(FIELD_DISPLAY_NAME, W(g_me.display));
     if (holdsSent(FIELD_PRONOUNS, "pronouns")) fset(FIELD_PRONOUNS, W(g_me.pronouns));
     if (holdsSent(FIELD_BIO, "bio")) fset(FIELD_BIO, W(g_me.bio));
-    settingsLine(text, false);
+    showInSettings(text, false);
 }
 
 // True if the new server or channel should be opened, because the user still waits for it. Otherwise a notice says that
 // it is in the list.
-static bool showsNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
+static bool opensNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
     const bool waits = stillWaits();
     closeAsker(dialog);
     if (!waits && answer.g("msg").empty()) doneToast(isolated(name) + L" is in your list", 3500);
@@ -133,12 +133,12 @@ static bool showsNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
 
 static void okNewGuild(const Pkt& p) {
     const long long gid = toI(p.g("gid"));
-    if (showsNew(Mo::AddServer, W(guildOf(gid).name), p)) selectGuild(gid);
+    if (opensNew(Mo::AddServer, W(guildOf(gid).name), p)) selectGuild(gid);
 }
 
 static void okNewChannel(const Pkt& p) {
     const long long cid = toI(p.g("cid"));
-    const bool shows = showsNew(Mo::CreateChannel, W(channelOf(cid).name), p);
+    const bool shows = opensNew(Mo::CreateChannel, W(channelOf(cid).name), p);
     if (shows && p.g("type") == "text") selectChannel(cid);
     else if (shows) g_collapsed.erase(channelOf(cid).parent), showRow(SCROLL_SIDEBAR, cid);
 }
@@ -146,7 +146,7 @@ static void okNewChannel(const Pkt& p) {
 static void okChannel(const Pkt&, const std::wstring& text) {
     const ModalState* settings = asker();
     const bool open = settings && settings->kind == Mo::ChannelSettings;
-    settingsLine(open && pageStands() ? L"" : text, false);
+    showInSettings(open && pageStands() ? L"" : text, false);
     if (open && pageStands()) doneToast(text, 2200);
 }
 
@@ -158,7 +158,7 @@ static void okDm(const Pkt& p) {
     const auto begun = std::ranges::count_if(g_channels, [](const auto& c) { return c.first < 0; });
     if (named && !g_channels.count(named) && g_channels.count(-asked) && begun == 1) {
         g_channels[named] = g_channels[-asked];
-        conversationTold(named);
+        conversationIdTold(named);
     }
     const bool calls = request().g("call") == "1" && askedHere();
     if (!calls || g_selChan != (named ? named : conversationWith(asked))) return;
@@ -263,7 +263,7 @@ static void noUpdate(const Pkt&, const std::wstring&) {
 
 static void noAd(const Pkt&, const std::wstring& text) {
     g_ad.claiming = false;
-    settingsLine(text, true);
+    showInSettings(text, true);
     repaint();
 }
 
@@ -391,8 +391,8 @@ static const Effects& refusals() {
 static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) {
     const auto effect = effects.find(p.g("ctx"));
     if (effect == effects.end()) return false;
-    if (const Shows* shows = std::get_if<Shows>(&effect->second)) return (*shows)(p, text), true;
-    std::get<Acts>(effect->second)(p);
+    if (const TextHandler* shows = std::get_if<TextHandler>(&effect->second)) return (*shows)(p, text), true;
+    std::get<Handler>(effect->second)(p);
     return false;
 }
 
@@ -412,7 +412,7 @@ static void onError(const Pkt& p, const std::wstring& text) {
     if (!dialog || !pageStands()) {
         toastErr(text);
     } else if (dialog->kind == Mo::Settings || dialog->kind == Mo::ServerSettings) {
-        settingsLine(text, true);
+        showInSettings(text, true);
     } else {
         dialog->msg = text;
     }

@@ -212,12 +212,12 @@ private:
         personHit(face, m.uid);
 
         std::wstring name = wname(m.uid);
-        const int plus = plusBadge(0, false), mark = roleWidth(view.gid, m.uid, px(18));
+        const int plus = plusBadge(0, false), mark = roleMarkWidth(view.gid, m.uid, px(18));
         int w = textSize(F[FONT_BODY_BOLD], name);
         room -= plus;
         // If that isn't enough for the icon and the first letters of the name, the time gets less room.
-        room = std::clamp(mark + nameBeside(mark, px(18), w, room), room, view.textW - px(8) - plus);
-        w = nameBeside(mark, px(18), w, room);
+        room = std::clamp(mark + nameWidthBeside(mark, px(18), w, room), room, view.textW - px(8) - plus);
+        w = nameWidthBeside(mark, px(18), w, room);
         RECT nr = nameRect(w);
         float over = hovT(nr);
         COLORREF colour = mix(nameColor(view.gid, m.uid, C.text), C.text, 0.25f * over);
