@@ -105,7 +105,7 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
     } else if (trouble == DEVICE_MUTED) {
         if (g_audio.forVoice && !g_audio.prefs.mute)
             toast(L"Your microphone is muted", L"Nobody hears you. Check your sound settings.", AMBER, Ic::MicOff, 6000,
-                  [] { return g_audio.unheard.load(); });
+                  [] { return g_audio.mutedBySystem.load(); });
         repaint();
     } else {
         g_micFailAt = GetTickCount();

@@ -48,7 +48,7 @@ std::wstring placeOfCall() {
 void voicePanel(int x, int w) {
     RECT r{x, g_H - px(128), x + w, g_H - px(72)};
     bool connected = g_net.answers() && insideCall();
-    bool unheard = connected && g_audio.unheard && !g_audio.prefs.mute;
+    bool unheard = connected && g_audio.mutedBySystem && !g_audio.prefs.mute;
     int ping = g_net.pingMs;
     Quality quality = connectionQuality(connected, ping);
     if (unheard) quality.colour = AMBER;

@@ -19,15 +19,15 @@ RECT g_pane{};
 
 struct PaneField {
     int slot;
-    int away; // how far to scroll until all of it is visible
+    int scrollBy; // how far to scroll until all of it is visible
 };
 std::vector<PaneField> g_paneFields; // in Tab order
 unsigned g_paneFrame = 0;            // g_paintAt of the frame that painted them
 
 void listField(int slot, const RECT& r) {
     int above = r.top - g_fieldClip.top, below = r.bottom - g_fieldClip.bottom;
-    int around = px(2 * STATUS_H); // for its label, its hint, and an error at the top of the pane
-    g_paneFields.push_back({slot, above < 0 ? above - around : below > 0 ? below + around : 0});
+    int margin = px(2 * STATUS_H); // for its label, its hint, and an error at the top of the pane
+    g_paneFields.push_back({slot, above < 0 ? above - margin : below > 0 ? below + margin : 0});
 }
 
 int slideShift() {
@@ -136,7 +136,7 @@ bool tabInPane(int slot, bool backwards) {
     if (g_paneFrame != g_paintAt || at == g_paneFields.end()) return false;
     size_t count = g_paneFields.size();
     PaneField next = g_paneFields[(at - g_paneFields.begin() + (backwards ? count - 1 : 1)) % count];
-    g_scrollTo[SCROLL_SETTINGS] = g_scroll[SCROLL_SETTINGS] = std::max(0.0f, g_scroll[SCROLL_SETTINGS] + next.away);
+    g_scrollTo[SCROLL_SETTINGS] = g_scroll[SCROLL_SETTINGS] = std::max(0.0f, g_scroll[SCROLL_SETTINGS] + next.scrollBy);
     tabInto(next.slot);
     repaint();
     UpdateWindow(g_hwnd); // paint now: the next letter is meant for that field

@@ -21,24 +21,24 @@ void signOut(const std::wstring& message) {
 }
 
 // Adds a warning if there is unfinished work, because signing out deletes it.
-static std::wstring withLosses(const std::wstring& text) {
+static std::wstring withLossWarning(const std::wstring& text) {
     const bool loses = !unsentRecords().empty() || plWorkAtRisk();
     return text + (loses ? L" What you haven't sent or saved yet is gone once Quorvel closes." : L"");
 }
 
 void askToSignOut() {
-    confirmBox(L"Sign out?", withLosses(L"You'll need your password to get back in on this device."), L"Yes, sign out",
-               false, false, [] { signOut(); });
+    confirmBox(L"Sign out?", withLossWarning(L"You'll need your password to get back in on this device."),
+               L"Yes, sign out", false, false, [] { signOut(); });
 }
 
-static bool g_asked = false; // the request was sent; closing the dialog doesn't take it back
+static bool g_requestSent = false; // closing the dialog doesn't take the request back
 
 static void signOutEverywhere() {
     if (g_net.state != NET_UP) {
         g_mo.msg = L"You're offline, so your other devices can't be signed out.";
         return;
     }
-    g_asked = true;
+    g_requestSent = true;
     setGameMode(false);
     leaveVoice();
     dialogSend(Pkt("logout_all"));
@@ -47,22 +47,23 @@ static void signOutEverywhere() {
 }
 
 void askToSignOutEverywhere() {
-    confirmBox(L"Sign out everywhere?", withLosses(L"Every device, this one included, will have to sign in again."),
-               L"Yes, sign out", true, false, signOutEverywhere);
+    confirmBox(L"Sign out everywhere?",
+               withLossWarning(L"Every device, this one included, will have to sign in again."), L"Yes, sign out", true,
+               false, signOutEverywhere);
 }
 
 void signOutHeard() {
-    constexpr unsigned WORD_MS = 2000; // time for a refusal
-    if (g_asked) SetTimer(g_hwnd, TIMER_SIGN_OUT, WORD_MS, nullptr);
+    constexpr unsigned REFUSAL_MS = 2000; // a refusal may still arrive within this time
+    if (g_requestSent) SetTimer(g_hwnd, TIMER_SIGN_OUT, REFUSAL_MS, nullptr);
 }
 
 bool signedOutEverywhere() {
-    if (!std::exchange(g_asked, false)) return false;
+    if (!std::exchange(g_requestSent, false)) return false;
     signedOut(L"You signed out on all devices.", true);
     return true;
 }
 
 void notSignedOutEverywhere() {
-    g_asked = false;
+    g_requestSent = false;
     KillTimer(g_hwnd, TIMER_SIGN_OUT); // or it would confirm the next request
 }

@@ -83,11 +83,11 @@ struct Audio {
     void onVoiceSeq(long long uid, uint32_t seq, const std::string& frame);
     void onVoice(long long uid, const std::string& frame, const std::string& codec);
 
-    std::atomic<float> level{-90.0f};  // of the microphone, in dB; also while muted and in a test
-    std::atomic<bool> talking{false};  // my voice is being sent
-    std::atomic<bool> unheard{false};  // the system has muted the microphone
-    std::atomic<bool> forVoice{false}; // the microphone is open for a call; false while the connection is lost
-    DeviceTurns capturing;             // ends by itself if there is no microphone and none can appear
+    std::atomic<float> level{-90.0f};       // of the microphone, in dB; also while muted and in a test
+    std::atomic<bool> talking{false};       // my voice is being sent
+    std::atomic<bool> mutedBySystem{false}; // the microphone, in its sound settings
+    std::atomic<bool> forVoice{false};      // the microphone is open for a call; false while the connection is lost
+    DeviceTurns capturing;                  // ends by itself if there is no microphone and none can appear
     DeviceTurns playing;
     std::atomic<bool> stopWhenIdle{false}; // end playback when there is nothing left to play; cleared by startPlayback
 

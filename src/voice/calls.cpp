@@ -47,15 +47,15 @@ static bool mutedByModerator() {
     return (me.cid == g_myVoice && me.smute) || memberOf(channelOf(g_myVoice).gid, g_me.id).mu > serviceNow();
 }
 
-static const wchar_t* const LISTENS = L"You can listen but not speak";
+static const wchar_t* const LISTEN_ONLY = L"You can listen but not speak";
 
-static void tellSpeech(bool speak) {
+static void showSpeakNotice(bool speak) {
     const auto holds = [speak] { return g_myVoice && g_voiceSpeak == speak; };
     const wchar_t* why =
         mutedByModerator() ? L"A moderator has muted you." : L"You don't have the Speak permission in this channel.";
     const wchar_t* still = microphoneIsOff() ? L"Your microphone is still muted." : L""; // by the user
     if (speak) toast(L"You can speak now", still, GREEN, Ic::Mic, 4500, holds);
-    else toast(LISTENS, why, AMBER, Ic::MicOff, 4500, holds);
+    else toast(LISTEN_ONLY, why, AMBER, Ic::MicOff, 4500, holds);
 }
 
 // Tells the user what has changed. Somebody who joins expects to be heard, so then only the opposite is worth a notice.
@@ -65,7 +65,7 @@ static void followRights(bool joins) {
     if (changed & Perm::ShareScreen) g_rights.stream = perms & Perm::ShareScreen;
 
     const bool speak = g_rights.speak && !mutedByModerator(), spoke = g_voiceSpeak.exchange(speak) || joins;
-    if (speak != spoke) tellSpeech(speak);
+    if (speak != spoke) showSpeakNotice(speak);
     const bool shared = std::exchange(g_voiceCanStream, g_rights.stream);
     if (shared == g_voiceCanStream || joins) return;
     if (g_voiceCanStream) return toast(L"You can share your screen now", L"", GREEN, Ic::Monitor, 4500);
@@ -276,8 +276,8 @@ void returnToCall() {
     if (std::ranges::any_of(stray, [&](const Join& join) { return isAnswerTo(join, me); })) g_ownJt = me.jt;
     // The service may not know that I have hung up.
     const long long left = std::exchange(g_leftOffline, 0);
-    const bool unheard = left && me.cid == left && !joinedElsewhere();
-    if (!hasCall() && (unheard || isFromHere(me))) g_net.send(Pkt("voice_leave"));
+    const bool maybeStillThere = left && me.cid == left && !joinedElsewhere();
+    if (!hasCall() && (maybeStillThere || isFromHere(me))) g_net.send(Pkt("voice_leave"));
 }
 
 // ---- leaving ----
@@ -425,7 +425,7 @@ bool hasCall() { return g_myVoice || pendingJoin(); }
 
 bool microphoneIsOff() { return g_prefs.mute || g_prefs.deaf || (g_myVoice && !g_voiceSpeak); }
 
-std::wstring microphoneTip() { return g_myVoice && !g_voiceSpeak ? LISTENS : g_prefs.mute ? L"Unmute" : L"Mute"; }
+std::wstring microphoneTip() { return g_myVoice && !g_voiceSpeak ? LISTEN_ONLY : g_prefs.mute ? L"Unmute" : L"Mute"; }
 
 void sendVoiceState() {
     if (g_myVoice) g_net.send(Pkt("voice_state").s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));

@@ -21,30 +21,30 @@ void send(const std::string& frame) {
     g_net.sendVoice(Pkt("va").s("d", frame).s("c", "o").s("q", (long long)sequence));
 }
 
-class Mouth {
+class VoiceSender {
 public:
-    explicit Mouth(const DeviceTurns::Turn& turn) : turn(turn) {}
+    explicit VoiceSender(const DeviceTurns::Turn& turn) : turn(turn) {}
 
-    void take(std::span<int16_t> frame, DWORD saidAt) {
+    void take(std::span<int16_t> frame, DWORD recordedAt) {
         sequence++;
         preamp.apply(frame, g_audio.prefs.invol);
         const float level = g_audio.level = ear.levelOf(frame);
-        const bool talking = g_audio.talking = passes(level, saidAt);
+        const bool talking = g_audio.talking = mustBeSent(level, recordedAt);
         const std::string coded = talking ? encoder.encode(frame, g_audio.prefs.vkbps) : "";
         if (!stoodStill() && turn) send(coded); // I may have hung up since, or the computer may have slept
     }
 
 private:
-    bool passes(float level, DWORD saidAt) {
+    bool mustBeSent(float level, DWORD recordedAt) {
         constexpr int FRAME_MS = sound::FRAME / sound::MS;
         const auto& prefs = g_audio.prefs;
         qv_talkWith(prefs.ptt ? int(prefs.pttkey) : 0);
-        const bool may = g_audio.forVoice && !prefs.mute && g_voiceSpeak && !g_vrec.running;
-        const bool open = may && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
+        const bool allowed = g_audio.forVoice && !prefs.mute && g_voiceSpeak && !g_vrec.running;
+        const bool open = allowed && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
         if (open && !wasOpen) openedAt = GetTickCount();
         wasOpen = open;
         // A frame that had to wait may have been recorded before I was unmuted.
-        if (!may || int(saidAt - openedAt) < -FRAME_MS) {
+        if (!allowed || int(recordedAt - openedAt) < -FRAME_MS) {
             gate.shut();
             return false;
         }
@@ -62,22 +62,22 @@ private:
 
 void fallSilent() {
     g_audio.level = sound::SILENCE_DB;
-    g_audio.talking = g_audio.unheard = false;
+    g_audio.talking = g_audio.mutedBySystem = false;
 }
 
-void lookWhetherMuted(const QvWave* device) {
+void reportSystemMute(const QvWave* device) {
     const bool muted = qv::isSoundDeviceMuted(device);
-    if (g_audio.unheard.exchange(muted) == muted) return;
+    if (g_audio.mutedBySystem.exchange(muted) == muted) return;
     muted ? postNotice(NOTICE_NO_MICROPHONE, DEVICE_MUTED) : postNotice(NOTICE_REPAINT);
 }
 
 // Returns true if the turn is over.
-bool listenTo(Microphone& microphone, const DeviceTurns::Turn& turn, const std::function<bool()>& holds) {
-    Mouth mouth(turn);
-    const auto listen = [&](int16_t* frame, DWORD saidAt) { mouth.take({frame, sound::FRAME}, saidAt); };
+bool listenTo(Microphone& microphone, const DeviceTurns::Turn& turn, const std::function<bool()>& isStillBest) {
+    VoiceSender sender(turn);
+    const auto listen = [&](int16_t* frame, DWORD recordedAt) { sender.take({frame, sound::FRAME}, recordedAt); };
     g_micFailAt = 0;
     microphone.start();
-    while (turn && holds() && microphone.next(listen)) lookWhetherMuted(microphone.handle());
+    while (turn && isStillBest() && microphone.next(listen)) reportSystemMute(microphone.handle());
     fallSilent();
     return !turn;
 }
@@ -86,7 +86,9 @@ void capture(const std::string& chosen, const DeviceTurns::Turn& turn) {
     pthread_setname_np(pthread_self(), "microphone");
     qv_talkWith(g_audio.prefs.ptt ? int(g_audio.prefs.pttkey) : 0); // also while there is no microphone
     const auto always = [] { return true; };
-    const auto listen = [&](Microphone& m, const std::function<bool()>& holds) { return listenTo(m, turn, holds); };
+    const auto listen = [&](Microphone& m, const std::function<bool()>& isStillBest) {
+        return listenTo(m, turn, isStillBest);
+    };
     if (!withDevice<Microphone>(true, chosen, turn, always, listen)) postNotice(NOTICE_NO_MICROPHONE, DEVICE_MISSING);
     qv_talkWith(0);
     turn.end();

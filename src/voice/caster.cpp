@@ -15,7 +15,7 @@ public:
     explicit Frames(int height) : chosenHeight(std::max(height, 1)) {}
 
     void outdate() { packet.records.clear(); }
-    bool couldBeSharper(size_t mostBytes) const { return cutTo && mostBytes / 2 > cutTo; }
+    bool couldBeSharper(size_t mostBytes) const { return reducedFor && mostBytes / 2 > reducedFor; }
 
     const Pkt& next(const Pixels& screen, int quality, size_t mostBytes) {
         if (packet.records.empty() || bytes() > mostBytes || couldBeSharper(mostBytes))
@@ -32,8 +32,8 @@ private:
         int height = std::min(chosenHeight, screen.height);
         const Pixels whole = reduced(screen, height);
         encode(whole, quality);
-        cutTo = bytes() > mostBytes ? mostBytes : 0;
-        if (cutTo && quality > SharePacer::WORST_QUALITY) encode(whole, SharePacer::WORST_QUALITY);
+        reducedFor = bytes() > mostBytes ? mostBytes : 0;
+        if (reducedFor && quality > SharePacer::WORST_QUALITY) encode(whole, SharePacer::WORST_QUALITY);
         while (bytes() > mostBytes && height > LOWEST) {
             for (double guess = double(bytes()); guess > double(mostBytes) && height > LOWEST; guess *= STEP * STEP)
                 height = int(height * STEP);
@@ -57,35 +57,35 @@ private:
     }
 
     int chosenHeight, number = 0;
-    size_t cutTo = 0; // size limit for which the picture was made worse; 0 if it was not
+    size_t reducedFor = 0; // size limit for which the picture was made worse; 0 if it was not
     std::vector<uint8_t> memory;
     Pkt packet{"sv", {}};
 };
 
-[[noreturn]] void capture(Caster& told, RECT area, int layoutMark, int height, Clock::duration period) {
+[[noreturn]] void capture(Caster& caster, RECT area, int layoutMark, int height, Clock::duration period) {
     pthread_setname_np(pthread_self(), "screen capture");
     ScreenReader screen(area, layoutMark);
     Frames frames(height);
     SharePacer pacer;
-    bool owed = false; // the viewers haven't got the current picture
+    bool viewersOutdated = false;
     for (auto due = Clock::now();; due = std::max(due + period, Clock::now())) {
         std::this_thread::sleep_until(due);
         ScreenReader::Result reading = screen.read();
         if (reading == ScreenReader::FAILED) ExitProcess(WORKER_FAILED);
         if (reading == ScreenReader::REARRANGED) ExitProcess(WORKER_REARRANGED);
-        const bool asked = told.keyWanted.exchange(false);
+        const bool asked = caster.keyWanted.exchange(false);
         const DWORD now = GetTickCount();
         if (reading != ScreenReader::SAME) frames.outdate();
         if (reading == ScreenReader::CHANGED || asked) pacer.moved(now);
-        owed = owed || asked || reading != ScreenReader::SAME;
+        viewersOutdated = viewersOutdated || asked || reading != ScreenReader::SAME;
 
-        const ShareLine line{told.kbps, told.backlog, told.delayMs, told.sharedKbps, told.speech};
+        const ShareLine line{caster.kbps, caster.backlog, caster.delayMs, caster.sharedKbps, caster.speech};
         const size_t mostBytes = pacer.mostBytes(line, now);
-        if (!(owed || frames.couldBeSharper(mostBytes)) || !pacer.mayLeave(line, now)) continue;
+        if (!(viewersOutdated || frames.couldBeSharper(mostBytes)) || !pacer.mayLeave(line, now)) continue;
         const Pkt& frame = frames.next(screen.picture(), pacer.quality(), mostBytes);
         if (!frames.bytes() || !pipeWrite(GetStdHandle(STD_OUTPUT_HANDLE), frame)) ExitProcess(WORKER_FAILED);
         pacer.left(frames.bytes(), line, GetTickCount());
-        owed = false;
+        viewersOutdated = false;
     }
 }
 

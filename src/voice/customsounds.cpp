@@ -38,7 +38,7 @@ CustomSfx::Result CustomSfx::choose(int sound, const std::wstring& path) {
         DeleteFileW(nameFile.c_str()); // don't keep the name of the previous file
     std::lock_guard lock(m);
     sounds.erase(sound);
-    return TAKEN;
+    return SAVED;
 }
 
 void CustomSfx::reset(int sound) {

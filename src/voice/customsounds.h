@@ -11,11 +11,11 @@
 class CustomSfx {
 public:
     enum Result {
-        TAKEN,
+        SAVED,
         UNREADABLE, // not an uncompressed 16-bit WAV file of at most ten seconds
         NOT_SAVED,
     };
-    Result choose(int sound, const std::wstring& path); // changes nothing unless the result is TAKEN
+    Result choose(int sound, const std::wstring& path); // changes nothing unless the result is SAVED
     void reset(int sound);
 
     std::wstring name(int sound);                             // of the chosen file; empty for the built-in sound

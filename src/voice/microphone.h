@@ -18,7 +18,7 @@ public:
 
     // Waits a moment and passes on the frames that have arrived: sound::FRAME samples each, and the tick at which they
     // were recorded. Passes on nothing when the turn is over. Returns false if the microphone was unplugged.
-    bool next(const std::function<void(int16_t* frame, DWORD saidAt)>& use);
+    bool next(const std::function<void(int16_t* frame, DWORD recordedAt)>& use);
 
 private:
     static constexpr int BUFFERS = 6;

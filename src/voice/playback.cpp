@@ -97,8 +97,8 @@ private:
 void playback(const std::string& chosen, const DeviceTurns::Turn& turn) {
     pthread_setname_np(pthread_self(), "audio output");
     const auto inCall = [] { return !g_audio.stopWhenIdle; };
-    const auto playOn = [&](Loudspeakers& out, const std::function<bool()>& holds) {
-        while (turn && !out.unplugged() && holds()) out.wait();
+    const auto playOn = [&](Loudspeakers& out, const std::function<bool()>& isStillBest) {
+        while (turn && !out.unplugged() && isStillBest()) out.wait();
         return !turn;
     };
     if (withDevice<Loudspeakers>(false, chosen, turn, inCall, playOn)) return;

@@ -27,7 +27,7 @@ struct Ringing {
 };
 std::vector<Ringing> g_ringing; // the newest is the last
 
-constexpr long long GIVES_UP = 30'000; // ms
+constexpr long long RING_TIMEOUT_MS = 30'000;
 
 // Strangers can't ring before I have accepted their message request.
 bool mayRing(const Ringing& call) { return channelOf(call.cid).req != 1 && friendOf(call.from) != "blocked"; }
@@ -69,7 +69,7 @@ bool ringAudible() { return !silenced(GAME_RING); }
 
 void reviewRing() {
     std::erase_if(g_ringing, [](const Ringing& call) {
-        return call.cid == g_myVoice || steadyMs() - call.since > GIVES_UP || !mayRing(call);
+        return call.cid == g_myVoice || steadyMs() - call.since > RING_TIMEOUT_MS || !mayRing(call);
     });
     const Ringing* newest = nullptr;
     for (const Ringing& call : g_ringing)

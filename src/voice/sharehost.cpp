@@ -13,13 +13,13 @@
 
 namespace {
 
-const DWORD LOOK_MS = 20;     // interval between reports to the worker
-const DWORD GOODBYE_MS = 200; // a worker that takes longer to exit hangs, and is killed: it has nothing to save
+const DWORD REPORT_EVERY_MS = 20;
+const DWORD EXIT_TIMEOUT_MS = 200; // a worker that takes longer to exit hangs, and is killed: it has nothing to save
 
 std::mutex g_gaugeM;
 LineGauge g_gauge;
 
-void report(LPARAM outcome) {
+void postOutcome(LPARAM outcome) {
     if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_SHARE_WORKER, outcome);
 }
 
@@ -59,19 +59,19 @@ void sendFrame(const Pkt& frame, size_t bytes) {
 // ---- threads ----
 
 // The only thread that writes to the worker, so that nothing else blocks if the worker doesn't read.
-void steer(ShareHost& host) {
+void controlWorker(ShareHost& host) {
     pthread_setname_np(pthread_self(), "share control");
     int kbps = 0;
-    for (Pkt told; host.running; Sleep(LOOK_MS)) {
+    for (Pkt lastReport; host.running; Sleep(REPORT_EVERY_MS)) {
         if (host.keyWanted.exchange(false)) pipeWrite(host.toWorker, Pkt("key"));
         if (kbps != host.kbps) pipeWrite(host.toWorker, Pkt("rc").s("kbps", kbps = host.kbps));
-        if (Pkt line = lineReport(); line.records != told.records) pipeWrite(host.toWorker, told = line);
+        if (Pkt line = lineReport(); line.records != lastReport.records) pipeWrite(host.toWorker, lastReport = line);
     }
     pipeWrite(host.toWorker, Pkt("quit"));
     CloseHandle(std::exchange(host.toWorker, nullptr));
 }
 
-void forward(ShareHost& host, long long me) {
+void forwardFrames(ShareHost& host, long long me) {
     pthread_setname_np(pthread_self(), "share link");
     for (std::string body; pipeRead(host.fromWorker, body);) {
         Pkt p;
@@ -82,8 +82,8 @@ void forward(ShareHost& host, long long me) {
     }
     if (!host.running) return;
     DWORD code = WORKER_FAILED;
-    if (WaitForSingleObject(host.worker, GOODBYE_MS) == WAIT_OBJECT_0) GetExitCodeProcess(host.worker, &code);
-    report(code == WORKER_NOT_STARTED ? WORKER_FAILED : code); // a process killed by SIGHUP also exits with 1
+    if (WaitForSingleObject(host.worker, EXIT_TIMEOUT_MS) == WAIT_OBJECT_0) GetExitCodeProcess(host.worker, &code);
+    postOutcome(code == WORKER_NOT_STARTED ? WORKER_FAILED : code); // a process killed by SIGHUP also exits with 1
 }
 
 // ---- the worker process ----
@@ -109,14 +109,14 @@ bool spawn(ShareHost& host, const std::vector<std::string>& command) {
 
 void ShareHost::start(RECT area, int layoutMark, int height, int fps) {
     stop();
-    if (!spawn(*this, workerCommand(area, layoutMark, height, fps))) return report(WORKER_NOT_STARTED);
+    if (!spawn(*this, workerCommand(area, layoutMark, height, fps))) return postOutcome(WORKER_NOT_STARTED);
     {
         std::lock_guard lock(g_gaugeM);
         g_gauge = {};
     }
     running = true;
-    link = std::thread(forward, std::ref(*this), g_me.id);
-    control = std::thread(steer, std::ref(*this));
+    link = std::thread(forwardFrames, std::ref(*this), g_me.id);
+    control = std::thread(controlWorker, std::ref(*this));
 }
 
 void ShareHost::ponged(uint32_t stamp) {
@@ -126,9 +126,9 @@ void ShareHost::ponged(uint32_t stamp) {
 
 void ShareHost::stop() {
     running = false;
-    if (worker && WaitForSingleObject(worker, GOODBYE_MS) != WAIT_OBJECT_0) {
+    if (worker && WaitForSingleObject(worker, EXIT_TIMEOUT_MS) != WAIT_OBJECT_0) {
         TerminateProcess(worker, WORKER_FAILED);
-        WaitForSingleObject(worker, GOODBYE_MS);
+        WaitForSingleObject(worker, EXIT_TIMEOUT_MS);
     }
     for (std::thread* thread : {&control, &link})
         if (thread->joinable()) thread->join();

@@ -35,9 +35,9 @@ bool soundThreadsEnd() {
 }
 
 void DeviceTurns::begin(std::function<void(const Turn&)> work) {
-    now = ++last;
-    before = besideSound([turn = Turn(*this, last), before = before, work = std::move(work)]() mutable {
-        if (before.valid()) std::exchange(before, {}).wait();
+    current = ++last;
+    previous = besideSound([turn = Turn(*this, last), previous = previous, work = std::move(work)]() mutable {
+        if (previous.valid()) std::exchange(previous, {}).wait();
         if (turn) work(turn);
     });
 }

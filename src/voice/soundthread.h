@@ -18,10 +18,10 @@ public:
     class Turn {
     public:
         Turn(DeviceTurns& turns, unsigned number) : turns(&turns), number(number) {}
-        operator bool() const { return turns->now == number; }
+        operator bool() const { return turns->current == number; }
         void end() const {
             unsigned mine = number;
-            turns->now.compare_exchange_strong(mine, 0);
+            turns->current.compare_exchange_strong(mine, 0);
         }
 
     private:
@@ -29,12 +29,12 @@ public:
         unsigned number;
     };
 
-    operator bool() const { return now; }
+    operator bool() const { return current; }
     void begin(std::function<void(const Turn&)> work);
-    void end() { now = 0; }
+    void end() { current = 0; }
 
 private:
-    std::atomic<unsigned> now{0};
+    std::atomic<unsigned> current{0};
     unsigned last = 0;
-    std::shared_future<void> before;
+    std::shared_future<void> previous;
 };

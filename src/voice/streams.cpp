@@ -12,7 +12,8 @@
 namespace {
 
 using Clock = std::chrono::steady_clock;
-const auto GLANCE = std::chrono::milliseconds(200); // between two pictures of my own screen while it is shown small
+const auto PREVIEW_INTERVAL =
+    std::chrono::milliseconds(200); // between two pictures of my own screen while it is shown small
 
 struct DecSlot {
     long long uid = 0;
@@ -44,7 +45,7 @@ void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& l
     auto jpeg = slot->jpeg;
     SIZE box = slot->box;
     slot->stale = false;
-    if (slot == g_decs[OWN] && !g_selfBig) slot->notBefore = Clock::now() + GLANCE;
+    if (slot == g_decs[OWN] && !g_selfBig) slot->notBefore = Clock::now() + PREVIEW_INTERVAL;
     lock.unlock();
     std::shared_ptr<Gdiplus::Bitmap> picture = decodeFrame(*jpeg, box, qv::Effort(stop));
     lock.lock();

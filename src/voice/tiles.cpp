@@ -24,7 +24,7 @@ bool isRoomy(const RECT& tile) { return tile.bottom - tile.top >= px(ROOMY); }
 float radiusOf(const RECT& tile) { return (isRoomy(tile) ? 16 : 12) * g_dpi; }
 
 // Marks a person that I have muted for myself.
-void offSign(float x, float y, float size) {
+void mutedByMeSign(float x, float y, float size) {
     const COLORREF colour = ink(AMBER);
     icon(Ic::Volume1, x, y, size, colour);
     Gdiplus::Pen pen(argb(255, colour), std::max(size / 11, 1.4f));
@@ -43,7 +43,7 @@ void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     int w = std::min(textSize(font, name), tile.right - tile.left - px(24) - marks);
     int x = (tile.left + tile.right - w - marks) / 2, y = tile.bottom - px(isRoomy(tile) ? 34 : 27);
     if (onPicture) fillR({x - px(7), y, x + marks + w + px(7), y + px(22)}, 7 * g_dpi, BLACK, 170);
-    if (off) offSign(float(x), y + 4 * g_dpi, 14 * g_dpi);
+    if (off) mutedByMeSign(float(x), y + 4 * g_dpi, 14 * g_dpi);
     if (off) tip({x, y, x + mark, y + px(22)}, L"Only you don't hear them");
     if (mute) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x + mark * off), y + 4 * g_dpi, 14 * g_dpi, RED);
     x += marks;
@@ -122,7 +122,7 @@ void voiceFace(int x, int y, int size, long long uid, COLORREF ground) {
     const float mark = std::max(size * 0.55f, 13 * g_dpi), top = y + size - mark * 0.85f;
     const float left = x - mark * 0.15f; // on the left, since the next avatar may cover the right side
     fillCircle(left + mark / 2, top + mark / 2, mark / 2, ground);
-    offSign(left + mark * 0.12f, top + mark * 0.12f, mark * 0.76f);
+    mutedByMeSign(left + mark * 0.12f, top + mark * 0.12f, mark * 0.76f);
 }
 
 void paintTileGrid(const RECT& area, const std::vector<long long>& people, long long gid) {

@@ -732,7 +732,7 @@ TEST_F(Engine, MyOwnSoundIsKeptAndPlayedUntilItIsReset) {
     Variable quickly("SDL_DISKAUDIODELAY", "1");
     folder.write("Bell.wav", wav(hum(THEIRS, 1, 44100), 44100));
     folder.write("text.wav", "RIFF but no sound");
-    ASSERT_EQ(g_csfx.choose(CHIME_RING, W(folder / "Bell.wav")), CustomSfx::TAKEN);
+    ASSERT_EQ(g_csfx.choose(CHIME_RING, W(folder / "Bell.wav")), CustomSfx::SAVED);
     for (const char* wrong : {"text.wav", "missing.wav", ""})
         EXPECT_EQ(g_csfx.choose(CHIME_RING, W(folder / wrong)), CustomSfx::UNREADABLE) << wrong;
     {

@@ -70,11 +70,11 @@ TEST_F(Served, AMicrophoneThatTheSystemHasMutedIsToldAsLongAsItIs) {
     ASSERT_TRUE(heard());
     for (const auto& [off, on] : {std::pair{"set-source-mute headset 1", "set-source-mute headset 0"},
                                   {"set-source-volume headset 0", "set-source-volume headset 60%"}}) {
-        EXPECT_FALSE(g_audio.unheard);
+        EXPECT_FALSE(g_audio.mutedBySystem);
         server.tell(off);
-        EXPECT_TRUE(eventually([] { return bool(g_audio.unheard); })) << off;
+        EXPECT_TRUE(eventually([] { return bool(g_audio.mutedBySystem); })) << off;
         server.tell(on);
-        EXPECT_TRUE(eventually([] { return !g_audio.unheard; })) << on;
+        EXPECT_TRUE(eventually([] { return !g_audio.mutedBySystem; })) << on;
     }
     startVoiceMessage(70);
     EXPECT_FALSE(g_vrec.muted);
@@ -86,5 +86,5 @@ TEST_F(Served, AMicrophoneThatTheSystemHasMutedIsToldAsLongAsItIs) {
 
     server.tell("set-sink-mute desk 1"); // what the loudspeakers play is no microphone
     Sleep(600);                          // it looks twice a second
-    EXPECT_FALSE(g_audio.unheard);
+    EXPECT_FALSE(g_audio.mutedBySystem);
 }

@@ -52,7 +52,7 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
         PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_NO_MICROPHONE, 0);
         return;
     }
-    if (standsIn(microphone.handle(), chosen)) postNotice(NOTICE_NO_MICROPHONE, DEVICE_REPLACED);
+    if (replacesChosenDevice(microphone.handle(), chosen)) postNotice(NOTICE_NO_MICROPHONE, DEVICE_REPLACED);
     sound::Preamp preamp;
     sound::Encoder encoder(false);
     microphone.start();

@@ -20,11 +20,11 @@ static std::string listOf(int page) {
                                        : "";
 }
 
-static bool g_listCame = false; // false: the list is not empty, but unknown. Perhaps the request was refused
+static bool g_listArrived = false; // false: the list is not empty, but unknown. Perhaps the request was refused
 
 void openServerList() {
     g_mo.rows.clear();
-    g_mo.rowsMore = g_listCame = false;
+    g_mo.rowsMore = g_listArrived = false;
     reloadServerList();
 }
 
@@ -32,7 +32,7 @@ void reloadServerList(int page) {
     ModalState* settings = findModal(Mo::ServerSettings);
     if (!settings || (page >= 0 && page != settings->tab) || listOf(settings->tab).empty()) return;
     g_net.send(Pkt(listOf(settings->tab) + "_get").s("gid", settings->target));
-    settings->loading = !g_listCame;
+    settings->loading = !g_listArrived;
 }
 
 void onServerList(const Pkt& p) {
@@ -45,7 +45,7 @@ void onServerList(const Pkt& p) {
     for (size_t i = 1; i < p.records.size(); i++)
         if (!listed.count(toI(rg(p.records[i], "id")))) settings->rows.push_back(p.records[i]);
     settings->rowsMore = p.g("more") == "1";
-    g_listCame = true;
+    g_listArrived = true;
     repaint();
 }
 
@@ -53,7 +53,7 @@ void onServerList(const Pkt& p) {
 
 bool listMissing(PageColumn& col, int placeholders, int height) {
     if (g_mo.loading && g_net.state == NET_UP) loadingRows(col, placeholders, height);
-    return !g_listCame;
+    return !g_listArrived;
 }
 
 std::wstring folded(std::wstring text) {

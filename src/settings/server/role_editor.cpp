@@ -20,7 +20,7 @@ const int MOVE_UP = 1, MOVE_DOWN = -1;
 const wchar_t* const ABOVE_ME = L"You can only edit roles below your highest role.";
 
 // What I may change in this frame.
-struct Leave {
+struct Allowed {
     bool edit = false;
     bool boosted = false;
     bool perks() const { return edit && boosted; }
@@ -81,13 +81,13 @@ void askDelete(long long rid) {
                });
 }
 
-void heading(PageColumn& col, long long rid, Leave leave) {
+void heading(PageColumn& col, long long rid, Allowed allowed) {
     int x = col.right(), top = col.y + px(2), bottom = col.y + px(34);
-    if (leave.edit) {
+    if (allowed.edit) {
         x -= px(76);
         button({x, top, col.right(), bottom}, L"Save", BtnKind::Accent, save, Ic::None, edited());
     }
-    if (leave.edit && !roleOf(rid).def) {
+    if (allowed.edit && !roleOf(rid).def) {
         auto tool = [&](int step, Ic mark, COLORREF colour, const wchar_t* name, Action action) {
             x -= px(step);
             iconButton({x, top, x + px(32), bottom}, mark, std::move(action), false, colour, name, 18);
@@ -122,22 +122,22 @@ void boostNotice(PageColumn& col, bool boosted) {
     col.y = box.bottom + px(16);
 }
 
-void tagField(RECT r, Leave leave) {
+void tagField(RECT r, Allowed allowed) {
     std::wstring tag = ftext(FIELD_ROLE_TAG);
-    if (leave.perks()) {
+    if (allowed.perks()) {
         field(FIELD_ROLE_TAG, r, save, 0, px(56));
         txt(std::to_wstring(std::min<size_t>(tag.size(), 99)) + L" / 12",
             {r.right - px(56), r.top, r.right - px(8), r.bottom}, F[FONT_CAPTION],
             tag.size() > ROLE_TAG_LETTERS ? ink(RED) : C.textMuted, TEXT_RIGHT);
         return;
     }
-    if (tag.empty()) tag = leave.boosted ? L"No tag" : L"Needs a server boost";
+    if (tag.empty()) tag = allowed.boosted ? L"No tag" : L"Needs a server boost";
     fillR(r, 9 * g_dpi, C.nav);
     strokeR(r, 9 * g_dpi, C.alt);
     textOrTip(tag, {r.left + px(12), r.top, r.right - px(8), r.bottom}, F[FONT_BODY], C.textMuted);
 }
 
-void nameAndTag(PageColumn& col, Leave leave) {
+void nameAndTag(PageColumn& col, Allowed allowed) {
     const wchar_t *tag = L"Tag", *hint = L"(shown next to the name)";
     const int beside = textSize(F[FONT_LABEL], tag) + px(5), half = (col.w - px(16)) / 2;
     const bool narrow = half < beside + textSize(F[FONT_SMALL], hint);
@@ -147,7 +147,7 @@ void nameAndTag(PageColumn& col, Leave leave) {
     if (narrow) col.y += px(82);
     fieldLabel(x, col.y, w, tag);
     txt(hint, {x + beside, col.y, col.right(), col.y + px(20)}, F[FONT_SMALL], C.textMuted);
-    tagField({x, col.y + px(26), col.right(), col.y + px(66)}, leave);
+    tagField({x, col.y + px(26), col.right(), col.y + px(66)}, allowed);
     col.y += px(82);
 }
 
@@ -163,16 +163,16 @@ void swatch(int cx, int cy, int colour, bool clickable) {
     if (clickable) hit(square, [colour] { g_mo.roleColor = colour; });
 }
 
-void colours(PageColumn& col, Leave leave) {
+void colours(PageColumn& col, Allowed allowed) {
     fieldLabel(col.x, col.y, col.w, L"Colour");
     col.y += px(28);
     ChipFlow flow(col, px(32), px(8));
     for (size_t k = 0; k <= std::size(ROLE_COLORS); k++) {
         RECT r = flow.next(px(32));
-        swatch(r.left + px(16), r.top + px(16), k ? ROLE_COLORS[k - 1] : 0, leave.edit);
+        swatch(r.left + px(16), r.top + px(16), k ? ROLE_COLORS[k - 1] : 0, allowed.edit);
     }
     col.y += px(46);
-    if (!leave.perks()) return;
+    if (!allowed.perks()) return;
     sectionLabel(col.x, col.y, col.w, L"Custom colour");
     col.y += px(24);
     col.y += colourEditor(col.x, col.y, std::min(col.w, px(380)), g_mo.roleColor ? g_mo.roleColor : -1,
@@ -193,24 +193,24 @@ void iconCell(RECT r, int index, bool clickable) {
     if (clickable) hit(r, [index] { g_mo.roleIcon = index; });
 }
 
-void icons(PageColumn& col, Leave leave) {
+void icons(PageColumn& col, Allowed allowed) {
     pageHeading(col, L"Icon");
     int cell = px(36), columns = std::max(1, col.w / cell);
     for (int i = 0; i < ROLE_ICON_COUNT; i++) {
         int x = col.x + i % columns * cell, y = col.y + i / columns * cell;
-        iconCell({x, y, x + px(30), y + px(30)}, i, i ? leave.perks() : leave.edit);
+        iconCell({x, y, x + px(30), y + px(30)}, i, i ? allowed.perks() : allowed.edit);
     }
     col.y += (ROLE_ICON_COUNT + columns - 1) / columns * cell + px(10);
 }
 
-void looks(PageColumn& col, long long rid, Leave leave) {
-    boostNotice(col, leave.boosted);
-    nameAndTag(col, leave);
-    colours(col, leave);
-    icons(col, leave);
+void looks(PageColumn& col, long long rid, Allowed allowed) {
+    boostNotice(col, allowed.boosted);
+    nameAndTag(col, allowed);
+    colours(col, allowed);
+    icons(col, allowed);
     rolePreview(col, rid);
     switchCard(col, L"Show members separately", L"Members with this role get their own group in the member list.",
-               g_mo.roleHoist, [leave] { g_mo.roleHoist ^= leave.edit; });
+               g_mo.roleHoist, [allowed] { g_mo.roleHoist ^= allowed.edit; });
     col.y += px(20);
 }
 
@@ -228,8 +228,8 @@ void permissionRow(const PageColumn& col, const PermDef& perm, bool enabled) {
            [bit = enabled ? perm.bit : 0] { g_mo.rolePerms ^= bit; });
 }
 
-void permissions(PageColumn& col, const Role& role, Leave leave) {
-    long long mine = leave.edit ? permsOf(role.gid, g_me.id) : 0;
+void permissions(PageColumn& col, const Role& role, Allowed allowed) {
+    long long mine = allowed.edit ? permsOf(role.gid, g_me.id) : 0;
     if (!myRoleOwner(role.gid)) mine &= ~Perm::DeleteServer;
     pageHeading(col, L"Permissions");
     auto applies = [&role](const PermDef& perm) { return !role.def || perm.bit != Perm::DeleteServer; };
@@ -267,23 +267,23 @@ void followRole() {
 
 void roleEditor(PageColumn& col, long long rid) {
     const Role& role = roleOf(rid);
-    Leave leave{mayEditRole(rid), guildOf(role.gid).boosted};
+    Allowed allowed{mayEditRole(rid), guildOf(role.gid).boosted};
     if (rid != g_mo.roleLoaded) {
         load(rid);
         g_drafts.erase(ROLE_DRAFT); // registered again below, if I may edit this role
     }
-    if (leave.edit) draft(ROLE_DRAFT, edited, save, discard);
+    if (allowed.edit) draft(ROLE_DRAFT, edited, save, discard);
 
-    heading(col, rid, leave);
+    heading(col, rid, allowed);
     if (role.def) {
         textOrTip(L"Everyone in the server has this. Pick what all members can do.", col.row(px(20)), F[FONT_SMALL],
                   C.textDim);
         col.y += px(40);
     } else {
-        looks(col, rid, leave);
+        looks(col, rid, allowed);
     }
-    permissions(col, role, leave);
-    if (leave.edit || !iMay(role.gid, Perm::ManageRoles)) return;
+    permissions(col, role, allowed);
+    if (allowed.edit || !iMay(role.gid, Perm::ManageRoles)) return;
     pageHint(col, ABOVE_ME, px(40));
     col.y += px(56);
 }

@@ -41,10 +41,10 @@ void paintHead(PageColumn& col) {
 
 // ---- the e-mail address ----
 
-bool g_changesEmail = false; // the form for a new address is open
+bool g_emailFormOpen = false;
 
 void beginEmailChange() {
-    g_changesEmail = true;
+    g_emailFormOpen = true;
     g_focusField = FIELD_NEW_EMAIL;
     g_settingsMsg.clear();
 }
@@ -66,7 +66,7 @@ void askForEmailCode() {
     formSend(Pkt("change_email").s("email", address).s("password", password).s("code", code));
 }
 
-void confirmEmail() {
+void sendEmailCode() {
     if (!formMaySend()) return;
     std::string code = codeIn(FIELD_EMAIL_CODE);
     if (code.empty()) return formRefuse(L"Enter the code from the email.", FIELD_EMAIL_CODE);
@@ -88,8 +88,8 @@ void paintAddressForm(RECT r) {
 }
 
 void paintCodeForm(RECT r) {
-    formField(r.left, r.top, (r.right - r.left - px(16)) / 2, L"Code from the email", FIELD_EMAIL_CODE, confirmEmail);
-    formButtons(r, L"Change email", confirmEmail);
+    formField(r.left, r.top, (r.right - r.left - px(16)) / 2, L"Code from the email", FIELD_EMAIL_CODE, sendEmailCode);
+    formButtons(r, L"Change email", sendEmailCode);
 }
 
 Row emailRow() {
@@ -97,17 +97,17 @@ Row emailRow() {
     Row row(L"Email address", shown(g_me.email));
     row.withButton(g_revealPrivate ? L"Hide" : L"Reveal", BtnKind::Subtle, [] { g_revealPrivate = !g_revealPrivate; });
     if (!g_emailPending.empty()) {
-        g_changesEmail = false; // now only the code is needed
+        g_emailFormOpen = false; // now only the code is needed
         row.text += L", changing to " + shown(g_emailPending);
         return row.withBelow(px(66), paintCodeForm);
     }
-    if (g_changesEmail) return row.withBelow(px(FORM_LINE + (codeLabel() ? 66 : 38)), paintAddressForm);
+    if (g_emailFormOpen) return row.withBelow(px(FORM_LINE + (codeLabel() ? 66 : 38)), paintAddressForm);
     return row.withButton(L"Change", BtnKind::Neutral, beginEmailChange, connected());
 }
 
 // ---- sessions ----
 
-void keepChanged() { g_prefs.keep ? keepSignIn() : forgetSignIn(); }
+void staySignedInChanged() { g_prefs.keep ? keepSignIn() : forgetSignIn(); }
 
 void askToDelete() {
     askAndSend(L"Delete your account?", L"This permanently deletes your account and its data. It can't be undone.",
@@ -117,7 +117,7 @@ void askToDelete() {
 } // namespace
 
 void leaveAccountPage() {
-    g_changesEmail = false;
+    g_emailFormOpen = false;
     clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
 }
 
@@ -130,7 +130,7 @@ void accountPage(PageColumn& col) {
           {prefSwitch(L"Stay signed in",
                       L"Start without asking for your password on this device. When it's off, what you haven't sent "
                       L"doesn't stay here either.",
-                      &Prefs::keep, keepChanged),
+                      &Prefs::keep, staySignedInChanged),
            Row(L"This device", L"Your other devices stay signed in.")
                .withButton(L"Sign out", BtnKind::Neutral, askToSignOut, true, Ic::LogOut),
            Row(L"All devices", L"For a lost phone, or a computer that isn't yours.")

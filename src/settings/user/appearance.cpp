@@ -24,7 +24,7 @@ void chooseAccent(int accent) {
     coloursChanged();
 }
 
-void tick(float x, float y, COLORREF ground) {
+void checkMark(float x, float y, COLORREF ground) {
     fillCircle(x, y, 10 * g_dpi, ground);
     icon(Ic::Check, x - 6.5f * g_dpi, y - 6.5f * g_dpi, 13 * g_dpi, WHITE);
 }
@@ -64,7 +64,7 @@ void themeTile(RECT picture, int theme) {
     if (chosen) {
         InflateRect(&ring, px(4), px(4));
         strokeR(ring, 14 * g_dpi, C.accent, 2 * g_dpi);
-        tick(picture.right - 16 * g_dpi, picture.top + 16 * g_dpi, C.accent);
+        checkMark(picture.right - 16 * g_dpi, picture.top + 16 * g_dpi, C.accent);
     }
     txt(THEME_NAMES[theme], {tile.left, picture.bottom + px(10), tile.right, tile.bottom}, F[FONT_LABEL],
         chosen ? C.text : mix(C.textMuted, C.text, over), TEXT_CENTRE);

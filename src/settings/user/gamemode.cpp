@@ -15,7 +15,7 @@ void paintStatuses(RECT r) {
     segmented(r, {L"Keep mine", L"Idle", L"Do not disturb", L"Invisible"}, g_prefs.gmstatus, chooseStatus);
 }
 
-Row change(int bit, const wchar_t* title, const wchar_t* text) {
+Row maskRow(int bit, const wchar_t* title, const wchar_t* text) {
     return bitSwitch(title, text, &Prefs::gmmask, bit, gameMaskChanged);
 }
 
@@ -31,14 +31,14 @@ void gameModePage(PageColumn& col) {
     group(col, L"While it's on",
           {Row(L"Your status", L"It goes back to what it was afterwards.").withBelow(px(40), paintStatuses)});
     group(col, L"What it silences",
-          {change(GAME_DIRECT, L"Direct messages", L"No notifications for your conversations."),
-           change(GAME_SERVERS, L"Server messages", L"No notifications from servers, not even for mentions."),
-           change(GAME_FRIENDS, L"Friend requests", L"They wait in your list of pending requests."),
-           change(GAME_SOUNDS, L"Message sounds", L"What still gets through arrives without a sound."),
-           change(GAME_RING, L"Ringing", L"Calls still show, but don't ring."),
-           change(GAME_FLASH, L"Taskbar flashing", L"Quorvel doesn't ask for your attention.")});
+          {maskRow(GAME_DIRECT, L"Direct messages", L"No notifications for your conversations."),
+           maskRow(GAME_SERVERS, L"Server messages", L"No notifications from servers, not even for mentions."),
+           maskRow(GAME_FRIENDS, L"Friend requests", L"They wait in your list of pending requests."),
+           maskRow(GAME_SOUNDS, L"Message sounds", L"What still gets through arrives without a sound."),
+           maskRow(GAME_RING, L"Ringing", L"Calls still show, but don't ring."),
+           maskRow(GAME_FLASH, L"Taskbar flashing", L"Quorvel doesn't ask for your attention.")});
     group(col, L"What it saves",
-          {change(GAME_PICTURES, L"Pause animated pictures", L"GIFs and animated avatars stand still."),
-           change(GAME_PRIORITY, L"Let your game go first",
-                  L"Quorvel runs at a lower priority until you start it again.")});
+          {maskRow(GAME_PICTURES, L"Pause animated pictures", L"GIFs and animated avatars stand still."),
+           maskRow(GAME_PRIORITY, L"Let your game go first",
+                   L"Quorvel runs at a lower priority until you start it again.")});
 }

@@ -3,7 +3,7 @@
 
 namespace {
 
-Choice listed(Choice::Among among, std::set<long long> Prefs::*list) {
+Choice choiceFrom(Choice::Among among, std::set<long long> Prefs::*list) {
     return {among, g_prefs.*list, [list](long long id, bool in) {
                 if (in) (g_prefs.*list).insert(id);
                 else (g_prefs.*list).erase(id);
@@ -18,8 +18,8 @@ void directMessages(PageColumn& col) {
                   NOTIFY_LISTED),
         prefRadio(L"From nobody", L"Conversations still show as unread.", &Prefs::dmmode, NOTIFY_NONE)};
     if (g_prefs.dmmode == NOTIFY_LISTED)
-        rows.push_back(
-            choiceRow(col, L"People", L"Only their messages notify you.", listed(Choice::FRIENDS, &Prefs::dmpeople)));
+        rows.push_back(choiceRow(col, L"People", L"Only their messages notify you.",
+                                 choiceFrom(Choice::FRIENDS, &Prefs::dmpeople)));
     group(col, L"Direct messages", rows);
 }
 
@@ -31,7 +31,7 @@ void servers(PageColumn& col) {
                   NOTIFY_NONE)};
     if (g_prefs.srvmode == NOTIFY_LISTED)
         rows.push_back(choiceRow(col, L"Chosen servers", L"Only messages in these notify you.",
-                                 listed(Choice::SERVERS, &Prefs::srvlist)));
+                                 choiceFrom(Choice::SERVERS, &Prefs::srvlist)));
     if (g_prefs.srvmode != NOTIFY_NONE)
         rows.push_back(prefSwitch(L"Every message", L"Not just those that mention you. Muted channels stay quiet.",
                                   &Prefs::srvevery));

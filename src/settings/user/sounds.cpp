@@ -48,7 +48,7 @@ void play(int sound) {
     if (!g_myVoice && !g_ringCid) g_audio.stopWhenIdle = true;
 }
 
-Row playable(int sound, const std::wstring& title, const std::wstring& text) {
+Row playableRow(int sound, const std::wstring& title, const std::wstring& text) {
     Row row(title, text);
     row.lead = {px(34), [sound](RECT r) {
                     fillR(r, 17 * g_dpi, soft(cardColour(), C.accent, 0.16f + 0.16f * hovT(r)));
@@ -61,7 +61,7 @@ Row playable(int sound, const std::wstring& title, const std::wstring& text) {
 
 Row groupRow(const Named& sample) {
     int index = chimeGroup(sample.sound), bit = 1 << index;
-    Row row = playable(sample.sound, sample.name, sample.text);
+    Row row = playableRow(sample.sound, sample.name, sample.text);
     return withVolume(row, g_prefs.sfxv[index], 1).withSwitch(g_prefs.sfx & bit, [bit] {
         g_prefs.sfx ^= bit;
         prefChanged();
@@ -72,9 +72,9 @@ Row groupRow(const Named& sample) {
 
 void useSound(int sound, const std::wstring& path) {
     const auto result = std::make_shared<CustomSfx::Result>();
-    const auto choose = [=] { return (*result = g_csfx.choose(sound, path)) == CustomSfx::TAKEN; };
-    onFarDisk(choose, [=](bool taken) {
-        if (taken) play(sound);
+    const auto choose = [=] { return (*result = g_csfx.choose(sound, path)) == CustomSfx::SAVED; };
+    onFarDisk(choose, [=](bool saved) {
+        if (saved) play(sound);
         else if (*result == CustomSfx::UNREADABLE) toastErr(L"That sound couldn't be opened.");
         else toastErr(L"That sound couldn't be saved. Is the disk full?");
         repaint();
@@ -84,7 +84,7 @@ void useSound(int sound, const std::wstring& path) {
 Row ownSoundRow(const Named& one) {
     int sound = one.sound;
     std::wstring file = g_csfx.name(sound);
-    Row row = playable(sound, one.name, file.empty() ? L"Built-in" : file);
+    Row row = playableRow(sound, one.name, file.empty() ? L"Built-in" : file);
     if (!file.empty())
         row.withButton(L"Reset", BtnKind::Subtle, [sound] { g_csfx.reset(sound); }).textColour = C.textDim;
     return row.withButton(L"Choose...", BtnKind::Neutral, [sound] {

@@ -80,7 +80,7 @@ Row testRow() {
     Row row(L"Microphone test", g_myVoice   ? L"You're in a call: the bar shows your microphone."
                                 : testing() ? L"Say something. Green is what others would hear."
                                             : L"See whether your microphone picks you up.");
-    if (g_audio.unheard) row.withWarning(L"Your system has muted this microphone. Check its sound settings.");
+    if (g_audio.mutedBySystem) row.withWarning(L"Your system has muted this microphone. Check its sound settings.");
     if (g_micFailAt) row.withWarning(L"No microphone could be opened. Plug one in, or pick another.");
     if (!g_myVoice)
         row.withButton(testing() ? L"Stop" : L"Test", testing() ? BtnKind::Neutral : BtnKind::Accent, flipTest, true,
@@ -126,7 +126,8 @@ Row bitRateRow() {
                     });
 }
 
-Row oneOf(const wchar_t* title, const wchar_t* text, int Prefs::*pref, std::vector<int> values, const wchar_t* unit) {
+Row segmentsRow(const wchar_t* title, const wchar_t* text, int Prefs::*pref, std::vector<int> values,
+                const wchar_t* unit) {
     std::vector<std::wstring> labels;
     for (int value : values) labels.push_back(std::to_wstring(value) + unit);
     int chosen = int(std::ranges::find(values, g_prefs.*pref) - values.begin());
@@ -152,6 +153,7 @@ void voicePage(PageColumn& col) {
            volumeRow(L"Output volume", L"How loud others are in a call.", g_prefs.outvol, 2),
            volumeRow(L"Voice messages", L"How loud they are played.", g_prefs.vmvol, 2)});
     group(col, L"Screen share",
-          {oneOf(L"Resolution", L"Your next share starts with this.", &Prefs::res, {480, 720, 1080}, L"p"),
-           oneOf(L"Frames per second", L"More is smoother, fewer is lighter.", &Prefs::fps, {5, 10, 15, 30, 60}, L"")});
+          {segmentsRow(L"Resolution", L"Your next share starts with this.", &Prefs::res, {480, 720, 1080}, L"p"),
+           segmentsRow(L"Frames per second", L"More is smoother, fewer is lighter.", &Prefs::fps, {5, 10, 15, 30, 60},
+                       L"")});
 }

@@ -91,7 +91,7 @@ void JitterBuffer::put(uint32_t sequence, Coded frame, bool barely) {
 
 bool JitterBuffer::take(std::span<int16_t, BLOCK> block) {
     while (ready.size() < BLOCK) {
-        const Samples more = produce();
+        const Samples more = nextSamples();
         if (more.empty()) break;
         ready.insert(ready.end(), more.begin(), more.end());
     }
@@ -107,46 +107,46 @@ bool JitterBuffer::take(std::span<int16_t, BLOCK> block) {
 int64_t JitterBuffer::excess() const { return clock + int64_t(ready.size()) - next * FRAME - transits.wanted(); }
 
 // Returns the next piece of sound, or nothing in a pause.
-Samples JitterBuffer::produce() {
-    if (!speaking) return begin();
-    if (held.empty()) return bridge();
-    giveUpWhatIsOld();
+Samples JitterBuffer::nextSamples() {
+    if (!speaking) return startAfterPause();
+    if (held.empty()) return concealMissing();
+    skipOldFrames();
 
     // Skip missing frames whose time has passed.
     const int64_t first = held.begin()->first;
     if (first > next && excess() >= 0) transits.noteLoss(clock);
     while (first > next && excess() >= FRAME) next++;
-    if (first > next && excess() < 0) return bridge(); // the missing frame may still arrive
+    if (first > next && excess() < 0) return concealMissing(); // the missing frame may still arrive
 
     const int64_t over = excess();
-    if (first > ++next) return bridge();
-    guessed = 0;
+    if (first > ++next) return concealMissing();
+    concealedInRow = 0;
     if (first == next) return decoder.rebuild(held.begin()->second);
     return retimed(decoder.decode(held.extract(first).mapped()), over);
 }
 
 // After a long halt of playback or of the network, so much sound is waiting that playing it a little faster would take
 // too long. Skips to the newest frames, and for half a second more, in which others may still arrive late.
-void JitterBuffer::giveUpWhatIsOld() {
+void JitterBuffer::skipOldFrames() {
     constexpr int64_t TOO_MUCH = 30 * FRAME, REST = 3 * FRAME, COMING_IN = RATE / 2;
-    if (excess() < (clock < restUntil ? REST : TOO_MUCH)) return;
-    if (excess() >= TOO_MUCH) restUntil = clock + COMING_IN;
+    if (excess() < (clock < catchingUpUntil ? REST : TOO_MUCH)) return;
+    if (excess() >= TOO_MUCH) catchingUpUntil = clock + COMING_IN;
     next = std::min(next + excess() / FRAME, held.rbegin()->first);
     held.erase(held.begin(), held.lower_bound(next));
 }
 
 // Begins to play after a pause, once the first frame has waited for the usual delay. That frame is never skipped.
-Samples JitterBuffer::begin() {
+Samples JitterBuffer::startAfterPause() {
     if (held.empty()) return {};
     const int64_t before = std::exchange(next, held.begin()->first);
     speaking = excess() >= 0;
-    if (speaking) return produce();
+    if (speaking) return nextSamples();
     next = before; // an earlier frame may still arrive
     return {};
 }
 
-Samples JitterBuffer::bridge() {
-    speaking = ++guessed <= MOST_GUESSED;
+Samples JitterBuffer::concealMissing() {
+    speaking = ++concealedInRow <= MOST_GUESSED;
     return speaking ? decoder.conceal() : Samples();
 }
 
@@ -155,18 +155,18 @@ Samples JitterBuffer::bridge() {
 Samples JitterBuffer::retimed(Samples frame, int64_t excess) {
     constexpr float QUIET_DB = -48, ALIKE = 0.9f;
     constexpr int EVERY = 4, FAR_BEHIND = 10 * FRAME;
-    untouched = std::min(untouched + 1, EVERY);
+    framesSinceRetiming = std::min(framesSinceRetiming + 1, EVERY);
     if (excess >= 0 && excess < SHORTEST_PERIOD) return frame;
 
     const bool quiet = levelOf(frame) < QUIET_DB, hurry = excess >= FAR_BEHIND;
     int period = int(std::clamp<int64_t>(std::abs(excess), SHORTEST_PERIOD, LONGEST_PERIOD));
     if (!quiet) {
-        if (untouched < EVERY && !hurry) return frame;
+        if (framesSinceRetiming < EVERY && !hurry) return frame;
         const Period best = periodOf(frame, excess < 0 ? LONGEST_PERIOD : period);
         if (!best.samples || (best.likeness < ALIKE && !hurry)) return frame;
         period = best.samples;
     }
-    untouched = 0;
+    framesSinceRetiming = 0;
     if (excess < 0) lengthen(frame, period);
     else shorten(frame, period);
     return frame;

@@ -47,10 +47,10 @@ private:
     bool repeated(uint32_t sequence, const Coded& frame);
     int64_t numberOf(uint32_t sequence);
     int64_t excess() const;
-    Samples produce();
-    void giveUpWhatIsOld();
-    Samples begin();
-    Samples bridge();
+    Samples nextSamples();
+    void skipOldFrames();
+    Samples startAfterPause();
+    Samples concealMissing();
     Samples retimed(Samples frame, int64_t excess);
 
     std::array<std::pair<uint32_t, size_t>, 256> arrivals{}; // sequence number and hash of the latest frames
@@ -59,12 +59,12 @@ private:
     std::map<int64_t, Coded> held;      // frames by number: the sequence number, but it neither wraps nor starts again
     Samples ready;                      // decoded, but not taken yet
     int64_t clock = 0, lastFrameAt = 0; // in samples taken
-    int64_t restUntil = 0;              // until then, frames that were held up by a long halt may still arrive
+    int64_t catchingUpUntil = 0;        // until then, frames may still arrive late after a long halt
     int64_t next = 0, newest = 0;       // numbers of the next frame to play, and of the newest one received
     uint32_t newestSequence = 0;
     bool speaking = false;
-    int guessed = 0;   // frames concealed in a row
-    int untouched = 0; // frames since the last one that was made longer or shorter
+    int concealedInRow = 0;      // frames
+    int framesSinceRetiming = 0; // since one was made longer or shorter
 };
 
 } // namespace sound
