@@ -1,8 +1,7 @@
 // Ignores keys that the user can't mean, because something else has got the keyboard since the finger began to move.
 //
 // Enter and Esc act once for each press. Often they put something else under the same key: a dialog closes, and the
-// composer with half a message has the keyboard again. A held key that repeats, or a finger that bounces, would send
-// it.
+// composer with half a message has the keyboard again. A held key, or a finger that bounces, would send that.
 //
 // And text goes where the user has begun to type it, or nowhere. If an answer closes a form while the user is typing in
 // it, the user notices that only some words later.

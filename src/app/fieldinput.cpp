@@ -139,8 +139,8 @@ static bool fieldChar(int slot, wchar_t c) {
 
 // ---- the window procedure ----
 
-// For a composer that a dialog has just covered. It loses the focus only in the next frame, and keys come before
-// frames: so the frame is painted now, and the dialog gets the key.
+// Passes a key on to a dialog that has just covered the composer. The composer loses the focus only in the next frame,
+// and keys come before frames: so that frame is painted now.
 static LRESULT passToDialog(HWND control, UINT msg, WPARAM wp, LPARAM lp) {
     UpdateWindow(g_hwnd);
     if (GetFocus() == control) SetFocus(g_hwnd);

@@ -52,7 +52,7 @@ static void greet() {
     } else if (g_scr == Scr::Main) { // the service has given no token to resume the session with
         signedOut(L"The connection was lost. Please sign in again.");
     } else if (g_scr == Scr::Loading) {
-        goScreen(Scr::SignIn); // a user who fills in another form goes on
+        goScreen(Scr::SignIn); // any other form stays, because the user may be filling it in
     }
 }
 

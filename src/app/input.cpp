@@ -227,7 +227,7 @@ void onHotkey(int id, int vk) {
     repaint();
 }
 
-// ---- all of it ----
+// ---- the messages of the window ----
 
 static bool g_secondCounted = false; // the last press of the right button counted
 

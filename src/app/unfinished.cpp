@@ -49,8 +49,7 @@ std::wstring fileOf(const std::string& account) { return L"drafts " + W(account)
 // ---- pasted pictures and spoken messages ----
 // They lie in a temporary folder that is deleted after this run. So an encrypted copy of each is kept beside the texts.
 
-// The copy is named after the two folders above the file, which stand for the run and the file. restoreFile() needs
-// both.
+// Names the copy after the two folders above the file, which stand for the run and the file. restoreFile() needs both.
 std::wstring copyOf(const std::string& account, const std::filesystem::path& path) {
     const std::filesystem::path folder = path.parent_path(), run = folder.parent_path();
     return L"drafts " + W(account + " " + run.filename().string() + " " + folder.filename().string()) + L".dat";

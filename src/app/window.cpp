@@ -54,7 +54,7 @@ void readMotionSetting() {
     g_reducedMotion = !animated || !g_prefs.anim;
 }
 
-// ---- life ----
+// ---- creation and closing ----
 
 static float g_desktopScale = 1; // as set on the desktop; g_dpi is smaller if the window is small
 
@@ -122,7 +122,7 @@ static void onClose(HWND wnd, bool ending) {
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
     onHidden();
-    voiceStop(); // a hidden window has no button for it
+    voiceStop(); // ends a voice message: a hidden window has no button for that
     if (!g_inTray || !g_failedCloseAt) g_failedCloseAt = GetTickCount();
     trayAdd();
     if (g_myVoice) tellCallGoesOn();

@@ -58,7 +58,7 @@ void forgetChannel(long long cid) {
     for (const Msg& m : chanStateOf(cid).msgs) voiceGone(m.att);
     g_chan.erase(cid);
     forgetUnread(cid);
-    std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // no record will do it
+    std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // no record will tell us
 }
 
 // With their messages: the service doesn't tell of new ones, so the lists would have gaps.

@@ -63,8 +63,8 @@ static void take(Pkt& p) {
     reviewCall();
     reviewSight();
     workOutbox();
-    const bool waited = editsLast && !g_editsLast;                    // the last message was loaded, to be edited
-    if (!before.dialog && before.thing < 0) before.thing = g_editing; // it was posted, or is a draft now
+    const bool waited = editsLast && !g_editsLast;                    // for the last message, to edit it
+    if (!before.dialog && before.thing < 0) before.thing = g_editing; // the edited text was posted
     if (keyTarget() != before || waited) keyTargetChanged(expected || waited);
 }
 

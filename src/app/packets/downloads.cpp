@@ -72,7 +72,7 @@ static void decode(const std::string& fid, Dl& dl) {
     unsigned number = dl.decoding = ++count;
     qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? ICON_SIDE : MOVING_SIDE)};
     if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)};
-    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // so small that they are always kept
+    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // faces are small enough to be kept
     makeRoomForPictures();
     decodePicture(std::exchange(dl.bytes, {}), side, shown, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);

@@ -42,19 +42,19 @@ static void keepPlaceholder(Dl& dl) {
     rest.tinyTried = dl.tinyTried;
     rest.lastUse = dl.lastUse;
     rest.icon = dl.icon;
-    if (dl.icon && dl.image->GetFrameCount() > 1) rest.image.reset(screenCopy(dl.image.get(), INT_MAX)); // a still one
+    if (dl.icon && dl.image->GetFrameCount() > 1) rest.image.reset(screenCopy(dl.image.get(), INT_MAX)); // first frame
     std::swap(dl, rest); // after an assignment the bytes would keep their memory
 }
 
-// Keeps what was used in the last `sparedMs`.
+// Frees downloads that are neither visible nor in use, except those of the last `sparedMs`.
 static void trimDownloads(uint32_t sparedMs, uint32_t now) {
     const size_t LIGHT = size_t((48 << 10) * qv_screenScale() * qv_screenScale()), LIGHT_KEPT = 400, MOST = 800;
     const auto isSmall = [&](const Dl& dl) { return weightOf(dl) && weightOf(dl) <= LIGHT; }; // a placeholder weighs 0
     auto small = size_t(std::ranges::count_if(g_dl, isSmall, &decltype(g_dl)::value_type::second));
     const uint32_t LONG_AGO_MS = 600000;
     const ModalState* viewer = findModal(Mo::Image);
-    const size_t ROOM = 8 << 20; // a slow connection hardly loads more in the time for which these photos stay
-    size_t parts = 0;            // of photos that have paused
+    const size_t ROOM = 8 << 20; // for paused photos; a slow connection hardly loads more while they are kept
+    size_t parts = 0;            // of photos that have paused, in bytes
     for (auto it = g_dl.begin(); it != g_dl.end();) {
         auto here = it++;
         const std::string& fid = here->first;
@@ -87,7 +87,7 @@ static void trimGifs(uint32_t sparedMs, uint32_t now) {
 }
 
 void makeRoomForPictures() {
-    const uint32_t JUST_NOW_MS = 2000;                       // popups have frames of their own
+    const uint32_t JUST_NOW_MS = 2000;                       // spares popups, which have frames of their own
     if (qv::pictureBytes() < qv::PICTURE_BUDGET / 2) return; // a usual animation needs up to a third
     trimDownloads(JUST_NOW_MS, GetTickCount());
     trimGifs(JUST_NOW_MS, GetTickCount());
@@ -171,7 +171,7 @@ void memoryCleanup(bool aggressive) {
     trimGifs(sparedMs, now);
     dropClip(now);
     for (auto& [cid, chan] : g_chan) {
-        if (historyOutstanding(chan)) continue; // the page has to fit to the loaded messages
+        if (historyOutstanding(chan)) continue; // the page that is coming must join the loaded messages
         if (cid == g_selChan) trimOpenChannel(chan, aggressive, now);
         else if (aggressive || now - chan.shownAt >= FRESH_MS) trimClosedChannel(chan);
     }

@@ -72,7 +72,7 @@ void onReady(const Pkt& p) {
     }
 
     long long gid = g_selGuild, cid = g_selChan;
-    const bool again = g_scr == Scr::Main, returns = again || !g_guilds.empty(); // or maintenance has closed it
+    const bool again = g_scr == Scr::Main, returns = again || !g_guilds.empty(); // true also after maintenance
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;
     const auto inCalls = g_voice;
@@ -90,7 +90,7 @@ void onReady(const Pkt& p) {
     outboxConnected();
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
     const bool reads = chanStateOf(cid).again;
-    // The room of my call stays open, too.
+    // If the window shows the room of my call, that stays open.
     if (!inRoom && !reads) restoreSelection(gid, cid, returns);
     workOutbox();
     fetchUnfinished();

@@ -48,7 +48,7 @@ static void doneToast(const std::wstring& text, unsigned ms) {
     if (!text.empty()) toast(text, L"", GREEN, Ic::Check, ms);
 }
 
-// On the page that has sent the request, or as a notice if the user has left that page.
+// Shows the text on the page that has sent the request, or as a notice if the user has left that page.
 static void showInSettings(const std::wstring& text, bool bad) {
     if (!pageStands()) {
         if (bad) toastErr(text);
@@ -72,7 +72,7 @@ static void emptySent(std::initializer_list<std::pair<int, const char*>> fields)
         if (holdsSent(slot, key)) fset(slot, L"");
 }
 
-// The texts of the settings are saved, unless the user has typed on.
+// Marks those fields of the settings as saved that still have the text that was sent.
 static void draftsSaved() {
     static const std::multimap<std::string, std::pair<int, const char*>> fields = {
         {"guild_update", {FIELD_GUILD_NAME, "name"}},     {"guild_update", {FIELD_GUILD_TEXT, "desc"}},
@@ -152,7 +152,7 @@ static void okChannel(const Pkt&, const std::wstring& text) {
 
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
 
-// The conversation's record may never come. This answer replaces it, if only one conversation waits for its id.
+// The conversation's record may never come. If only one conversation waits for its id, this answer tells it.
 static void okDm(const Pkt& p) {
     const long long named = toI(p.g("cid")), asked = toI(request().g("uid"));
     const auto begun = std::ranges::count_if(g_channels, [](const auto& c) { return c.first < 0; });
@@ -229,7 +229,7 @@ static void noCode(const Pkt&, const std::wstring& text) {
     if (screenStands()) formError(text);
 }
 
-// If the text contains `sign`, the ticket of this sign-in has expired.
+// Shows the error. If it contains `sign`, the ticket has expired, and the user has to sign in again.
 static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
     if (!screenStands()) return;
     formError(text);
@@ -248,7 +248,7 @@ static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
     g_mt.bypass = false;
     stopWaiting();
-    g_up.fid.clear(); // a chunk in its middle may have been refused: it begins again
+    g_up.fid.clear(); // the file begins again, as a chunk in its middle may have been refused
     notSignedOutEverywhere();
     goScreen(Scr::Maintenance);
 }
@@ -267,7 +267,7 @@ static void noAd(const Pkt&, const std::wstring& text) {
     repaint();
 }
 
-// For a row of a list, which somebody else may have changed first.
+// Loads the list again, because somebody else may have changed the row first.
 static void noRow(const Pkt&, const std::wstring& text) {
     toastErr(text);
     reloadServerList();
@@ -327,7 +327,7 @@ static void noInvite(const Pkt&, const std::wstring& text) {
     repaint();
 }
 
-// The cards of this person show the reason.
+// Cards and profiles of this person show the reason.
 static void noProfile(const Pkt&, const std::wstring& text) {
     if (long long uid = toI(request().g("uid"))) g_profiles[uid].refusal = U(text);
     invalidateCards();
@@ -404,7 +404,7 @@ static void onOk(const Pkt& p, const std::wstring& text) {
     repaint();
 }
 
-// Shows the reason where the request was made.
+// Shows the error where the request was made.
 static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
     ModalState* dialog = asker();
@@ -420,8 +420,8 @@ static void onError(const Pkt& p, const std::wstring& text) {
     repaint();
 }
 
-// Selects the text that was refused, so that typing replaces it: in a password field nobody sees that there is one. The
-// reason may name the password, a code, or what a new password lacks. Otherwise it is the first field of this table.
+// Selects the text that was refused, so that typing replaces it: in a password field the old one can't be seen. The
+// reason may name the password, a code, or what a new password lacks. Otherwise the first field that was sent counts.
 static void selectRefused(const std::wstring& text) {
     static const std::pair<int, const char*> fields[] = {
         {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
