@@ -1,5 +1,4 @@
-// What the rest of the client asks of the plugin subsystems.
-// Called by the packet dispatcher, the window procedures with keys and the wheel, the dialogs, a drop.
+// The functions of the plugin code that the dispatcher, the window procedures, the dialogs and a drop call.
 // UI thread.
 #pragma once
 #include <functional>
@@ -10,22 +9,22 @@
 
 struct DragState;
 
-bool plOnPacket(Pkt& p); // packets whose type begins with "pl_"; false: not handled
+bool plOnPacket(Pkt& p); // handles packets whose type begins with "pl_"; false if it isn't a known one
 
-// The answer to a request of type `ctx`; true when a plugin request had asked and took it.
+// Handles the answer to a request of type `ctx`. Returns false if the request was not one of the plugin code.
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message);
 
-void plStopWaiting(); // the connection is lost, and with it the answers
-void plWaitInVain();  // some have not come for too long
-void plResume();      // there is a new one: asks again for what is open
+void plStopWaiting(); // the connection is lost, and with it all pending answers
+void plWaitInVain();  // some answers have not come for too long
+void plResume();      // there is a new connection: requests again what is shown
 void plSignedOut();   // forgets what the service told this account
 
-// Input while the plugin maker is open; true: taken.
+// Input while the plugin maker is open. Return true if it was handled.
 bool plKey(unsigned vk);
 bool plChar(wchar_t c);
 bool plFieldKey(int slot, WPARAM key);
 bool plWheel(POINT at, int delta, bool shift);
-void plLeaveBoxes(); // for what acts outside them: takes the last letters first
+void plLeaveBoxes(); // ends typing in the maker's text boxes, before an action elsewhere
 void plFinishDrag(const DragState& drag);
 
 void plCodeApply();   // after each frame: shows or hides the code box
@@ -34,6 +33,6 @@ void plSendCheck();   // TIMER_PLUGIN_CHECK
 
 void openPluginMaker();
 void paintPluginMaker(RECT r);
-void plAskDiscard(std::function<void()> then); // runs `then` once nothing unsaved is in the way
-bool plWorkAtRisk();                           // there is something unsaved
-void plBackTarget();                           // leaves the maker for where it was opened from
+void plAskDiscard(std::function<void()> then); // runs `then` when nothing unsaved is lost by it; may ask the user first
+bool plWorkAtRisk();                           // true if there is unsaved work
+void plBackTarget();                           // closes the maker and returns to the place from which it was opened

@@ -8,7 +8,7 @@
 
 using Args = std::map<std::string, std::string>;
 
-// The operands that are the same wherever the block goes.
+// The operands that do not depend on the block's place.
 static Args fixedOperands(const std::string& key) {
     static const std::map<std::string, Args> OPERANDS = {
         {"on:every", {{"minutes", "60"}}},

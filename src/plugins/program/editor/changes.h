@@ -1,8 +1,8 @@
-// What follows every edit of the plugin: it is counted, and a little later checked and made an undo step.
-// Called by everything that changes g_ped's document or details. UI thread only.
-// Edits that follow each other within the wait become one step and one check.
+// What must follow every edit of the plugin: it is counted, and a little later it becomes an undo step and is checked.
+// Called by all that changes the document or the details in g_ped. UI thread only. Edits that follow each other quickly
+// become one step and one check.
 #pragma once
 
-void plChanged(); // ends every edit; paths into loose stacks that were kept elsewhere may be stale afterwards
+void plChanged(); // call it last in an edit: paths into loose stacks may be wrong afterwards
 
-void plTidyDrafts(); // drops empty loose stacks and keeps the selection on its block; a whole stack is never selected
+void plTidyDrafts(); // removes empty loose stacks and corrects the selection's path; a whole stack is never selected

@@ -1,4 +1,4 @@
-// The keys and the wheel of the maker, in the main window and in its text boxes. The code box has keys of its own.
+// Keys and mouse wheel in the maker, in the main window and in its text boxes. The code box has keys of its own.
 #include <cwctype>
 
 #include "modals/stack.h"
@@ -65,8 +65,8 @@ static bool commandKey(unsigned vk) {
     return false;
 }
 
-// What is being dragged must still be there when it is dropped. And a call may ring in the middle of a word and cover
-// its box: the rest of the word, or Backspace, is not meant for the blocks.
+// True if keys must not change the blocks. What is being dragged must still exist when it is dropped. And an incoming
+// call may cover the text box in which the user types: the rest of the word, or Backspace, is not meant for the blocks.
 static bool canvasIsDeaf() { return g_drag.active || g_fieldCover.alpha; }
 
 static bool canvasKey(unsigned vk) {
@@ -94,7 +94,7 @@ static bool canvasKey(unsigned vk) {
     return false;
 }
 
-// Backspace in a box that was scrolled out of view takes a letter, not the block.
+// If the user's text box was scrolled out of view, Backspace deletes a letter there and not the selected block.
 static bool passToScrolledBox(UINT message, WPARAM key) {
     if (!plFetchScrolledBox()) return false;
     SendMessageW(GetFocus(), message, key, 1);
@@ -140,7 +140,7 @@ static void leaveBox(int slot) {
 
 static void afterTakingBoxes(void (*action)()) {
     plTakeBoxes();
-    if (g_ped.nameTyped >= 0) plLeaveBoxes(); // the name may have to be another one
+    if (g_ped.nameTyped >= 0) plLeaveBoxes(); // this turns the name into an allowed one
     action();
 }
 

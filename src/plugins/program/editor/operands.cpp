@@ -68,7 +68,7 @@ static std::vector<Cond*> partsOf(Cond& cond) {
 std::vector<PlCond*> plCondParts(PlCond& cond) { return partsOf(cond); }
 std::vector<const PlCond*> plCondParts(const PlCond& cond) { return partsOf(cond); }
 
-// The comparisons that the inspector shows as rows.
+// Returns the comparisons that the inspector shows as rows.
 static std::vector<PlCond*> rowsOf(PlNode& node) {
     if ((node.kind != "if" && node.kind != "while") || !plCondSimple(node.cond)) return {};
     std::vector<PlCond*> rows = plCondParts(node.cond);
@@ -108,7 +108,7 @@ void plLoadFields() {
     for (int slot = FIELD_CONDITION; slot <= FIELD_VARIABLE_NAME; slot++) plPutBox(slot, texts[slot]);
 }
 
-// The box that the author most likely wants to change; -1 for none.
+// Returns the text box that the user most likely wants to edit, or -1.
 static int firstBox(PlNode& node) {
     for (const PlFld& field : plFields(node))
         if (field.key != std::string_view("note")) return field.fieldNo;

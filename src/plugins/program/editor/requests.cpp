@@ -26,7 +26,7 @@ void plSendCheck() {
     g_ped.checkedJson = std::move(json);
 }
 
-// The last letters may not have been compiled yet.
+// Compiles what was typed last, which may not have been done yet.
 static bool codeIsBroken() {
     if (!g_ped.codeMode) return false;
     plCodeChanged();

@@ -1,17 +1,17 @@
 // What the maker asks of the service: to store the plugin, and to try one of its events.
-// Called by buttons, keys and menus of the maker; the answers arrive in plugins/server. UI thread only.
-// Both compile what is typed first when the maker is in code mode. The check, plSendCheck(), is in plugins.h.
+// Called by buttons, keys and menus of the maker; the answers arrive in plugins/server. UI thread only. In code mode,
+// both compile the typed text first. The check, plSendCheck(), is in plugins.h.
 #pragma once
 
-// Refused, with a toast, offline and while the code does not compile; ignored while one is in flight. What was saved
-// elsewhere since is not replaced without a question, so the list of my plugins is asked for first.
+// Saves the plugin. Shows a notice instead while offline or if the code does not compile; does nothing while a save is
+// pending. Requests the list of the user's plugins first, to ask before it replaces a newer version from elsewhere.
 void plSave();
-void plSendHeldSave(); // the list has come, or will not
+void plSendHeldSave(); // the list has arrived, or was refused
 
 void plRunTest(); // shows the Test panel
 
-int plEventToTest(); // g_ped.testEvent, else the selection's event, else the first
+int plEventToTest(); // index of g_ped.testEvent, or else of the selected event, or else 0
 
-// g_plResets when the answer to a save was lost. Until the list of my plugins tells what became of it nothing is saved:
-// a new plugin would be made a second time.
+// Equal to g_plResets if the answer to a save of the open plugin was lost. Nothing is saved until the list of the
+// user's plugins tells whether it succeeded, because a new plugin would be created a second time.
 extern int g_plSaveInDoubt;

@@ -39,7 +39,7 @@ static const char* usualLabel(const std::string& type) {
 
 PlSet plNewSetting(const std::string& type) {
     std::string stem = type == "roles" ? "list" : type;
-    if (g_ped.version) stem += std::to_string(g_ped.version) + "_"; // unlike the keys of all versions before
+    if (g_ped.version) stem += std::to_string(g_ped.version) + "_"; // differs from the keys of all earlier versions
     std::string key;
     for (int n = 1; key.empty() || plSettingOf(g_ped.settings, key) || g_ped.keysGiven.contains(key); n++)
         key = stem + std::to_string(n);

@@ -6,21 +6,21 @@
 
 std::string plFirstSet(const std::string& type); // the key of the first setting of that type; empty when there is none
 
-extern const std::vector<PlSet>* g_plSetsView; // while an example of the guide is drawn: its settings; else null
+extern const std::vector<PlSet>* g_plSetsView; // those of the guide's example that is being drawn, or null
 
 // These two look into g_plSetsView when it is set.
 std::wstring plSetLabel(const std::string& key); // "(pick a setting)" for an empty key, "(key?)" for an unknown one
-bool plSetIsList(const std::string& key);        // it is a role list
+bool plSetIsList(const std::string& key);        // true for a role list
 
-// With the type's usual label, and a key ("channel1", "list2") that this plugin has never had: servers keep what they
-// chose for a setting under its key, even when the setting is gone.
+// Returns a setting with the usual label of its type, and a key ("channel1", "list2") that this plugin has never had:
+// servers keep the value of a setting under its key, even when the setting is gone.
 PlSet plNewSetting(const std::string& type);
 
-// Appends it and fills its boxes. False, silently, when its key is taken or the plugin is full. The caller records the
-// change.
+// Appends the setting and fills its boxes; plChanged() is left to the caller. False, without a notice, if its key
+// exists or the plugin is full.
 bool plAddSetting(const PlSet& setting);
 
-void plTellOfSetting(); // that one was added on the way
+void plTellOfSetting(); // shows a notice that a setting was added automatically
 
-void plLoadSettingBoxes(); // after settings were removed or replaced
-void plLoadDetailBoxes();  // the same, and name and description
+void plLoadSettingBoxes(); // fills the boxes of all settings
+void plLoadDetailBoxes();  // the same, and those of name and description

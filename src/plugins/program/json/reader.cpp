@@ -1,8 +1,8 @@
-// JSON as a document. It takes whatever it can use and complains of nothing.
+// Reads a document from JSON. What it can't use is ignored, not reported.
 #include "plugins/program/json/form.h"
 #include "plugins/program/json/value.h"
 
-// Every part of a condition is one level of the JSON form, so an ordinary word filter is far deeper than it looks.
+// Each part of a condition is nested one level deeper in the JSON form, so an ordinary word filter has many levels.
 constexpr int DEEPEST_DOCUMENT = 1000;
 
 using Keys = std::initializer_list<const char*>;

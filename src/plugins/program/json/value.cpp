@@ -49,7 +49,7 @@ struct Reader {
         return take(sign);
     }
 
-    // Four bytes go, whatever they are; the hexadecimal digits that they begin with count.
+    // Takes four bytes, even if they are not all hexadecimal digits; the digits before the first other byte count.
     unsigned takeHex() {
         std::string_view digits = takeBytes(4);
         unsigned value = 0;

@@ -1,11 +1,11 @@
-// A document as JSON. The service runs this text: keys, their order and the numbers are a contract with it.
+// Writes a document as JSON. The service runs this text, so the keys, their order and the form of numbers are fixed.
 #include "plugins/program/json/form.h"
 #include "plugins/program/json/value.h"
 #include "plugins/program/model/numbers.h"
 
 namespace {
 
-// Blocks and their operands that are written as plain strings, in this order. What is special follows them.
+// For each kind of block, the operands that are written as plain strings, in this order. Its other operands follow.
 constexpr struct {
     std::string_view kind;
     const char* operands[5];
@@ -48,7 +48,7 @@ private:
     std::map<std::string_view, std::string_view> settingTypes; // by key
     std::string out;
 
-    // Begins a member of the open object; its value is to be added to the result.
+    // Begins a member of the open object. The caller appends its value to the returned text.
     std::string& member(const char* key) {
         if (out.back() != '{') out += ',';
         return out.append("\"").append(key).append("\":");

@@ -1,5 +1,5 @@
-// A plugin as plain data: its settings, its events and functions with their trees of blocks, and loose stacks.
-// Called by whoever edits, draws, writes or reads a plugin. The JSON form and the language are two encodings of it.
+// A plugin as plain data: its settings, its events and functions with their blocks, and loose stacks outside any event.
+// Used by all code that edits, draws, writes or reads a plugin. The JSON form and the language are two encodings of it.
 // Values without shared state: any thread.
 #pragma once
 #include <map>
@@ -24,7 +24,7 @@ struct PlSet {
 // between                                         a lies from b to c
 // hasrole                                         a: the key of a role or role-list setting
 // chance                                          a: percent
-// cooldown                                        a: seconds; b: "server" for one that everybody shares
+// cooldown                                        a: seconds; b: "server" if everybody shares it
 struct PlCond {
     std::string op = "contains";
     std::string a, b, c;
@@ -32,7 +32,8 @@ struct PlCond {
     bool operator==(const PlCond&) const = default;
 };
 
-// A handler (kind "on"), a loose stack ("stack") or a block. Every operand is text and may hold fill-ins: "{var.x}".
+// An event or function (kind "on"), a loose stack ("stack") or a block. Operands are texts, perhaps with fill-ins
+// ("{var.x}").
 //
 // kind      args                             kind      args
 // on        on name desc ch emoji minutes    wait      seconds
@@ -48,7 +49,7 @@ struct PlCond {
 // foreach   list var                         call      name
 // while, delete, break and stop have none. Keys that begin with "__" are marks of the editor and the compiler.
 //
-// To replace a node or a condition by one of its own children, take the child out into a local first.
+// Before a node or a condition is replaced by one of its own children, move the child into a local variable.
 struct PlNode {
     std::string kind;
     std::map<std::string, std::string> args;
@@ -58,11 +59,11 @@ struct PlNode {
     bool operator==(const PlNode&) const = default;
 };
 
-std::string gv(const PlNode& node, const std::string& key); // the operand; empty when there is none
+std::string gv(const PlNode& node, const std::string& key); // an operand; empty if the node has none
 
-const PlSet* plSettingOf(const std::vector<PlSet>& settings, const std::string& key); // null when there is none
+const PlSet* plSettingOf(const std::vector<PlSet>& settings, const std::string& key); // null if there is none
 
-// A path is a top index and then pairs of branch (0: body, else: elseBody) and index; a branch at its end is ignored.
-// Top indexes count the handlers from 0 and the loose stacks from PL_DRAFT_TOP. Null when the path leads nowhere.
+// Returns the node at a path, or null. A path begins with the index of an event or function, or PL_DRAFT_TOP plus that
+// of a loose stack. Pairs follow: branch (0: body, else: elseBody) and index. A branch at its end is ignored.
 constexpr int PL_DRAFT_TOP = 10000;
 PlNode* plNodeAt(std::vector<PlNode>& handlers, std::vector<PlNode>& drafts, const std::vector<int>& path);

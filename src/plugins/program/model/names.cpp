@@ -18,7 +18,7 @@ static constexpr struct {
 } DOTTED[] = {
     {"username", "{user.name}"}, {"userid", "{user.id}"}, {"channelid", "{channel.id}"}, {"serverid", "{server.id}"}};
 
-// The operands in which a kind of block names a variable and a list.
+// For each kind of block, the operands that name a variable and a list.
 static constexpr struct {
     std::string_view kind;
     const char *variable, *list;
@@ -37,7 +37,7 @@ std::string plNearestIdent(const std::string& text) {
     std::string name;
     for (char c : trim(text))
         if (isAllowed(c)) name += c;
-        else if ((c & 0xC0) != 0x80) name += '_'; // one for each letter, however many bytes it has
+        else if ((c & 0xC0) != 0x80) name += '_'; // one _ for each letter, however many bytes it has
     if (plIsBuiltin(name) || plIsKeyword(name)) name += '_';
     if (!name.empty() && isDigit(name[0])) name.insert(0, 1, '_');
     return name.substr(0, LONGEST_NAME);

@@ -1,6 +1,5 @@
 // Names in a plugin: which are allowed, the words that the service fills in, and the names that a document uses.
-// Called by the language, and the editor with its variables panel. Names are compared byte for byte.
-// Any thread.
+// Called by the language and by the editor. Names are compared byte for byte. Any thread.
 #pragma once
 #include <array>
 
@@ -12,13 +11,13 @@ inline constexpr std::array<const char*, 30> PL_BUILTINS = {
     "arg9",    "emoji",    "random",  "time",   "date",    "weekday",   "hour",   "minute",   "loop",    "timestamp"};
 
 bool plIdentOk(const std::string& name); // 1 to 24 ASCII letters, digits and _, no digit first
-// No variable, list or function may be called like one of these words.
+// Variables, lists and functions can't have one of these words as their name.
 bool plIsBuiltin(const std::string& word); // one of PL_BUILTINS
 bool plIsKeyword(const std::string& word); // of the language, such as "if"
-// What somebody types as a name, as one that is allowed: "my_score" for "my score", "chance_" for "chance".
+// Turns what the user has typed as a name into an allowed one: "my_score" for "my score", "chance_" for "chance".
 std::string plNearestIdent(const std::string& text);
 
-// Between a built-in word and its fill-in: "user" and "{user}", "serverid" and "{server.id}". Empty for anything else.
+// Convert a built-in word to its fill-in and back: "user" and "{user}", "serverid" and "{server.id}". Otherwise empty.
 std::string plBuiltinTemplate(const std::string& word);
 std::string plTemplateWord(const std::string& text);
 
@@ -30,9 +29,9 @@ void plVarsIn(const std::vector<PlNode>& blocks, std::vector<std::string>& vars,
 void plAllVars(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts, std::vector<std::string>& vars,
                std::vector<std::string>& lists);
 
-std::vector<std::string> plFunctions(const std::vector<PlNode>& handlers); // in their order, nameless ones too
+std::vector<std::string> plFunctions(const std::vector<PlNode>& handlers); // in document order, including empty names
 
-// Names for new blocks.
-std::string plFirstVar(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts);    // or "count"
-std::string plFirstList(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts);   // or "names"
-std::string plNewListName(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts); // an unused one
+// Names for new blocks: the first variable (or "count"), the first list (or "names"), and an unused name for a list.
+std::string plFirstVar(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts);
+std::string plFirstList(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts);
+std::string plNewListName(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts);

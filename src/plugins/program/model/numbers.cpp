@@ -23,6 +23,7 @@ bool plIsNum(const std::string& text) {
 double plNumValue(const std::string& text) { return readNumber(text, nullptr); }
 
 double plCount(const std::string& operand, const PlRange& range) {
+    // strtod would read "infinite" as a number.
     size_t first = operand.find_first_not_of(" \t+-.");
     if (first == operand.npos || operand[first] < '0' || operand[first] > '9') return range.fallback; // like "infinite"
     char* end = nullptr;

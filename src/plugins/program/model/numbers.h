@@ -4,13 +4,13 @@
 #pragma once
 #include <string>
 
-// At most 15 bytes that begin with a digit, or "-" and a digit, and are a number as a whole ("1e3" and "0x1F" are).
+// True for a number ("1e3" and "0x1F" are) of at most 15 bytes that begins with a digit, or with "-" and a digit.
 bool plIsNum(const std::string& text);
 
-double plNumValue(const std::string& text);          // the number that the text begins with; 0 when there is none
-std::string plNumText(double value, int digits = 6); // as "%g" writes it with so many significant digits
+double plNumValue(const std::string& text);          // the number at the beginning of the text; 0 if there is none
+std::string plNumText(double value, int digits = 6); // like "%g" with that many significant digits
 
-// What the service accepts for an operand, and what stands in for one that is no number.
+// The values that the service accepts for an operand, and the one that replaces an operand that is not a number.
 struct PlRange {
     double min, max, fallback;
     bool holds(double value) const { return value >= min && value <= max; }
@@ -22,7 +22,7 @@ constexpr PlRange PL_REPEAT_TIMES{1, 100, 3};
 constexpr PlRange PL_CHANCE_PERCENT{0, 100, 50};
 constexpr PlRange PL_COOLDOWN_SECONDS{1, 86400, 30};
 
-// An operand that can only be a number, as it is saved: "90 min" is 90, where none begins the fallback counts, and what
-// is out of range is brought into it.
+// Returns the number that is saved for an operand that has to be one: 90 for "90 min", the fallback if the text does
+// not begin with a number, and the nearest allowed value for a number outside the range.
 double plCount(const std::string& operand, const PlRange& range);
 std::string plCountText(const std::string& operand, const PlRange& range);

@@ -26,7 +26,7 @@ static std::string unknownBlockMessage(const std::string& name) {
     return "Unknown block '" + name + "'." + help;
 }
 
-// For a method that is unknown, or stands in the other kind of statement.
+// Explains the error when a list's method is unknown, or is used in the wrong kind of statement.
 static std::string wrongMethodMessage(const std::string& list, const std::string& method) {
     std::string example = list + "." + method + "(...)";
     if (callOf(PlCall::Change, method))
@@ -57,7 +57,7 @@ bool PlParser::nameStmt(PlNode& node) {
     return emptyParentheses();
 }
 
-// What follows "=". The order matters: "set.get(1)" asks a list called set, and "random" is a fill-in word as well.
+// Reads what follows "=". The order matters: in "set.get(1)" set is a list, and "random" is also a built-in word.
 bool PlParser::assignment(PlNode& node) {
     const std::string& word = peek().text;
     if (at(PlTok::Word) && is(".", 1) && peek(2).kind == PlTok::Word && is("(", 3)) {
@@ -86,7 +86,7 @@ bool PlParser::assignment(PlNode& node) {
     return true;
 }
 
-// `target` receives the answer; it is empty where the method is a statement of its own.
+// `target` is the variable that receives the answer; empty if the method is a statement by itself.
 bool PlParser::listMethod(PlNode& node, const std::string& list, const std::string& target) {
     std::string method;
     if (!ident(method, "what to do with the list (add, remove, get...)") || !need("(")) return false;
@@ -100,7 +100,7 @@ bool PlParser::listMethod(PlNode& node, const std::string& list, const std::stri
     return arguments(*call, node);
 }
 
-// From just after "(" to just after ")".
+// Reads all arguments, from after "(" to after ")".
 bool PlParser::arguments(const PlCall& call, PlNode& node) {
     become(node, call.kind, call.op);
     for (size_t i = 0; i < std::size(call.args) && call.args[i] != PlArg::None; i++) {

@@ -1,8 +1,8 @@
-// The conditions of "if" and "while". Loosest first: or, and, not.
+// The conditions of "if" and "while". "or" binds least, then "and", then "not".
 #include "plugins/program/model/numbers.h"
 #include "plugins/program/text/parser.h"
 
-// Bounds the recursion here, and the depth of the JSON form, in which every part is one more level.
+// Limits the recursion here, and the depth of the JSON form, in which each part is nested one level deeper.
 constexpr int MOST_PARTS = 500;
 
 bool PlParser::condition(PlCond& cond) {
@@ -10,7 +10,7 @@ bool PlParser::condition(PlCond& cond) {
     return orC(cond);
 }
 
-// One operand is the condition itself; several are the kids of `op`.
+// A single operand becomes the condition itself; several become the kids of an `op`.
 bool PlParser::chain(PlCond& cond, const char* op, std::string_view sign, bool (PlParser::*operand)(PlCond&)) {
     std::vector<PlCond> kids;
     do {

@@ -35,7 +35,7 @@ std::vector<PlNote> plHomelessNotes(const std::string& text) {
     return homeless;
 }
 
-// Settings and the functions' names are gathered first, so that they can be used above the place where they stand.
+// Reads the settings and the names of functions first, so that they can be used above their declarations.
 bool PlParser::program() {
     if (!eachAtTopLevel("setting", &PlParser::settingDecl)) return false;
     if (!eachAtTopLevel("function", &PlParser::functionDecl)) return false;
@@ -45,7 +45,7 @@ bool PlParser::program() {
     return std::ranges::any_of(handlers, isEvent) || fail("Add an event, like: on command hello { reply \"Hi!\" }");
 }
 
-// Runs `step` just after each `word` that is outside all braces.
+// Calls `step` after each `word` that is outside all braces.
 bool PlParser::eachAtTopLevel(std::string_view word, bool (PlParser::*step)()) {
     int depth = 0;
     for (cur = 0; !at(PlTok::End);) {
@@ -88,7 +88,7 @@ bool PlParser::functionDecl() {
 }
 
 bool PlParser::item() {
-    if (accept("setting")) { // has been read: pass over its type, name, label and hint
+    if (accept("setting")) { // already read by settingDecl: skips its type, name, label and hint
         cur += 3;
         cur += at(PlTok::String);
         return true;
@@ -118,7 +118,7 @@ bool PlParser::event(PlNode& handler) {
     return true;
 }
 
-// "8ball" is a number and a word.
+// Reads a part of a command's name between hyphens. "8ball" is two tokens: a number and a word.
 bool PlParser::commandPart(std::string& out) {
     std::string word;
     out.clear();

@@ -7,7 +7,7 @@ constexpr int DEEPEST_LIST = 10; // a handler's own list has depth 0
 
 static constexpr std::string_view ROLE_OPS[] = {"add", "remove", "toggle", "clear"};
 
-// Words that show a mistake further up when they begin a statement.
+// Words that can't begin a statement, because they show that something is wrong further up.
 static constexpr struct {
     std::string_view word;
     const char* message;
@@ -60,10 +60,10 @@ bool PlParser::keywordStmt(const PlStatement& form, PlNode& node, int depth) {
     return form.lists != PlStatement::BodyAndElse || elsePart(node, depth + 1);
 }
 
-// "else if" is an "if" inside the else-list, so each one uses up a level.
+// "else if" is an "if" inside the else-list, so each one is a further level of nesting.
 bool PlParser::elsePart(PlNode& node, int depth) {
     if (!is("else")) return true;
-    if (!is("if", 1)) takeNote(node.elseBody); // it stands above the "else"
+    if (!is("if", 1)) takeNote(node.elseBody); // the comment above the "else"
     cur++;
     if (is("if")) return stmt(node.elseBody.emplace_back(), depth);
     if (!block(node.elseBody, depth)) return false;

@@ -1,6 +1,5 @@
 // The forms of the plugin language, as tables: a statement, a function or a comparison is one row here.
-// Called by the compiler and the printer, which read the same rows and so cannot disagree about a form.
-// Constants: any thread.
+// Used by the compiler and the printer, which therefore can't disagree about a form. Constants: any thread.
 #pragma once
 #include <span>
 #include <string_view>
@@ -12,23 +11,23 @@ struct PlPiece {
         None,
         Value,    // a text, a number or a name
         Start,    // "=" or "from", and a value
-        Variable, // a name that is given a value
+        Variable, // the variable that receives a value
         List,     // a list's name
         Function, // a declared function, and perhaps "()"
         Channel,  // a channel setting
         RoleOp,   // add, remove, toggle or clear
         Role,     // a role or role-list setting
-        RoleName, // a value that picks from that list
+        RoleName, // a value that selects a role from that list by its name
         Emoji,    // a string
         Times,    // a number, and perhaps "times"
         Seconds,  // a number, and perhaps a unit
         Condition
     };
     Type type = None;
-    const char* key = "";       // the operand
-    const char* lead = nullptr; // the token before it
-    const char* hint = nullptr; // for a missing lead. A lead without a hint makes the piece optional
-    const char* blank = "";     // printed for an empty operand; of an optional piece: what leaving it out means
+    const char* key = "";       // of the operand in PlNode::args
+    const char* lead = nullptr; // the word or sign before it
+    const char* hint = nullptr; // for the error when `lead` is missing. A lead without a hint makes the piece optional
+    const char* blank = "";     // printed for an empty operand; if the piece is optional, its value when it is left out
 
     constexpr bool optional() const { return lead && !hint; }
 };
@@ -41,7 +40,7 @@ struct PlStatement {
     std::string_view secondWord = {};
 };
 
-// The compiler takes the first row whose words are in the text, the printer the first of the block's kind.
+// The compiler uses the first row whose words begin the statement, the printer the first row with the block's kind.
 // clang-format off
 inline constexpr PlStatement PL_STATEMENTS[] = {
     {"send",    "send",   {{PlPiece::Channel, "to", "to", nullptr, "here"},
@@ -87,12 +86,12 @@ enum class PlArg {
     None,
     Value,
     Position, // a value, or the word first or last
-    // From here on they may be left out.
-    Extra,     // and then stay unset
-    CutAt,     // and then are empty
-    Separator, // and then are ", "
-    Decimals,  // and then, as when empty, are 0
-    Ignored    // like Decimals, and never printed
+    // The arguments from here on are optional. If one is left out, its operand is
+    Extra,     // not set
+    CutAt,     // empty
+    Separator, // ", "
+    Decimals,  // 0, also if it is an empty text
+    Ignored    // 0, too, and never printed
 };
 
 constexpr bool plOptional(PlArg arg) { return arg >= PlArg::Extra; }
@@ -141,7 +140,7 @@ inline constexpr PlCall PL_CALLS[] = {
     {PlCall::Function, "pow",         "math", "pow",       {PlArg::Value, PlArg::Value}},
     {PlCall::Function, "sqrt",        "math", "sqrt",      {PlArg::Value, PlArg::Ignored}},
 
-    // Of two methods that are equally close to a misspelt one, the earlier is suggested.
+    // If two methods are equally similar to a misspelt one, the earlier row is suggested.
     {PlCall::Change,   "add",         "list", "add",       {PlArg::Value}},
     {PlCall::Change,   "insert",      "list", "insert",    {PlArg::Value, PlArg::Position},
                                                            "Write: list.insert(value, position)"},
@@ -171,7 +170,7 @@ struct PlSpelling {
     std::string_view written, stored;
 };
 
-// Between two values. The first spelling of an operator is the one that is printed.
+// Operators between two values. If an operator has several spellings, the first is printed.
 inline constexpr PlSpelling PL_COMPARISONS[] = {{"contains", "contains"},
                                                 {"==", "equals"},
                                                 {"!=", "ne"},

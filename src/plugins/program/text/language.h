@@ -1,24 +1,27 @@
-// The plugin language: text is compiled into a document, and a document printed as text that compiles back.
-// Called by the maker's code box and clipboard, its guide and its templates.
-// Any thread.
+// The plugin language: compiles text into a document, and prints a document as text that compiles back.
+// Called by the maker's code box and clipboard, its guide and its templates. Any thread.
 #pragma once
 #include "plugins/program/model/document.h"
 
-// Replaces both lists and leaves `err` and `line` alone; or gives the first error with its line (from 1), returns false
-// and leaves the lists alone. Handlers and statements carry their line in the operand "__line".
+// Compiles a text. On success it replaces both lists and leaves `err` and `line` unchanged. Otherwise it returns false
+// with the first error and its line (from 1), and leaves the lists unchanged. Events, functions and statements get the
+// number of their line as operand "__line".
 bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vector<PlNode>& handlers, std::string& err,
                int& line);
 
+// A comment in the text.
 struct PlNote {
     std::string text;       // its lines, joined by line feeds
-    std::vector<int> lines; // where they are, from 1; without those that say nothing
+    std::vector<int> lines; // their numbers, from 1, without empty lines
 };
 
-// The notes in a text that compiles for which the document has no place: those at a setting, or behind the last event.
+// Returns the notes that compiling a text loses, because the document has no place for them: those above a setting and
+// below the last event.
 std::vector<PlNote> plHomelessNotes(const std::string& text);
 
-// While one lives, what its thread prints may name these settings, and those of the one around it. "{set.KEY}" of any
-// other KEY stays in quotes: bare it would not compile. Without one, every KEY counts as declared.
+// While such an object exists, its thread prints "{set.KEY}" as set.KEY only if KEY is one of these settings, or one of
+// those of an object made before. Otherwise it stays in quotes, because set.KEY would not compile. Without such an
+// object all keys count as declared.
 struct PlDeclared {
     explicit PlDeclared(const std::vector<PlSet>& settings);
     ~PlDeclared();
@@ -28,12 +31,13 @@ struct PlDeclared {
     const PlDeclared* const outer;
 };
 
-// Lines end with a line feed. Printing never fails, but an unfinished block ("call ?") does not compile.
+// Prints a document. Lines end with a line feed. Printing never fails, but an unfinished block ("call ?") does not
+// compile.
 std::string plToText(const std::vector<PlSet>& settings, const std::vector<PlNode>& handlers);
 
-// Append whole lines, indented by four blanks a level. Handlers, stacks and unknown kinds print as nothing.
+// Append whole lines, indented by four spaces a level. Events, functions, stacks and unknown kinds are not printed.
 void plListText(const std::vector<PlNode>& blocks, std::string& out, int level);
 void plNodeText(const PlNode& block, std::string& out, int level);
 
 std::string plCondText(const PlCond& cond, int level = 0); // level 1: inside an "or"; 2: inside an "and" or a "not"
-std::string plQuote(const std::string& text);              // always a quoted text
+std::string plQuote(const std::string& text);              // the text in quotes, escaped

@@ -40,7 +40,7 @@ struct Lexer {
     std::string_view rest;
     PlLex out;
     int line = 1;
-    size_t lineStart = 0; // the first token of this line
+    size_t lineStart = 0; // index of the first token on the current line
 
     char takeByte() {
         char byte = rest[0];
@@ -90,7 +90,7 @@ struct Lexer {
             token.text += byte;
         }
         take(plQuoteLength(rest));
-        // Where a quote is missing, the next text's opening one ends this one, right before a word.
+        // If a closing quote is missing, the next string's opening quote ends this one, and a word follows it.
         const bool wordFollows = !rest.empty() && rest.find_first_of(" \t\r\n),}") != 0;
         if (!out.openLine && line > token.line && wordFollows) out.openLine = token.line;
         add(std::move(token));
@@ -104,7 +104,7 @@ struct Lexer {
     void step() {
         char next = rest[0];
         if (next == ' ' || next == '\t' || next == '\r') takeByte();
-        else if (rest.starts_with("\u00A0")) take(2); // a blank from a web page
+        else if (rest.starts_with("\u00A0")) take(2); // a non-breaking space, copied from a web page
         else if (next == '\n') takeByte(), lineStart = out.toks.size();
         else if (next == '#') comment(1);
         else if (rest.starts_with("//")) comment(2);

@@ -29,7 +29,7 @@ static size_t editDistance(std::string_view a, std::string_view b) {
 
 std::string plNearest(const std::string& word, std::span<const std::string_view> candidates) {
     constexpr size_t TOO_FAR = 3;
-    if (word.size() < TOO_FAR) return ""; // it is close to every short word
+    if (word.size() < TOO_FAR) return ""; // every short word would be similar
     std::string lower = lowerAscii(word), suggestion;
     size_t closest = TOO_FAR;
     for (std::string_view candidate : candidates) {
@@ -76,14 +76,14 @@ std::string PlParser::what() const {
     if (at(PlTok::End)) return "the end";
     if (!at(PlTok::String)) return "'" + text + "'";
     size_t shown = std::min(text.size(), SHOWN_OF_A_STRING);
-    while (shown && (text[shown] & 0xC0) == 0x80) shown--; // not half a letter
+    while (shown && (text[shown] & 0xC0) == 0x80) shown--; // don't cut a letter in half
     return '"' + text.substr(0, shown) + '"';
 }
 
 bool PlParser::fail(const std::string& message) {
     if (err.empty()) {
         err = message;
-        errLine = (cur > begins ? toks[cur - 1] : peek()).line; // what is missing belongs behind that one
+        errLine = (cur > begins ? toks[cur - 1] : peek()).line; // a missing token belongs behind the previous one
     }
     return false;
 }
@@ -123,7 +123,7 @@ bool PlParser::pos(std::string& out) {
     return (plIsPositionWord(peek().text) && accept(PlTok::Word, out)) || value(out);
 }
 
-// The JSON form would put its default in place of ".5" or "1.2.3", so these are stored as what they are worth.
+// Stores ".5" as "0.5" and "1.2.3" as "1.2": as an operand, a number is a whole text that begins with a digit.
 bool PlParser::number(std::string& out, const char* complaint) {
     if (!accept(PlTok::Number, out)) return fail(complaint);
     if (!plIsNum(out)) out = plNumText(plNumValue(out));

@@ -1,6 +1,5 @@
-// The compiler's state and its steps, one group for each file that holds them. The forms are the tables of grammar.h.
-// Called only by those files; everyone else calls plCompile.
-// One parser for each compile: any thread.
+// The state of the compiler and its steps, grouped by the file that contains them. The language's forms: grammar.h.
+// Called only by those files; all others call plCompile. Each compilation has its own parser: any thread.
 #pragma once
 #include <set>
 
@@ -8,15 +7,15 @@
 #include "plugins/program/text/grammar.h"
 #include "plugins/program/text/lexer.h"
 
-// " Did you mean 'send'?" for the first of the closest candidates; empty when none is close.
+// Returns " Did you mean 'send'?" with the first of the most similar candidates, or an empty text if none is similar.
 std::string plNearest(const std::string& word, std::span<const std::string_view> candidates);
 
-// Every step consumes what it accepts. At the first token that does not fit it records the error and returns false, and
-// so does every step around it: nothing is repaired or skipped.
+// Each step consumes the tokens that it accepts. At the first token that does not fit it records the error and returns
+// false, and so does each step that called it: compiling ends there.
 struct PlParser {
     std::vector<PlTok> toks;
     PlNotes notes;
-    size_t cur = 0, begins = 0; // the statement, event or setting at hand
+    size_t cur = 0, begins = 0; // indexes of the current token and of the first one of its statement, event or setting
     std::string err;
     int errLine = 0;
 
@@ -24,20 +23,20 @@ struct PlParser {
     std::vector<PlNode> handlers;
     std::map<std::string, std::string> settingTypes; // by key
     std::set<std::string> funcs;
-    std::string eventKind;  // of the handler that is being read
-    int conditionParts = 0; // of the condition that is being read
+    std::string eventKind;  // of the event or function that is being read
+    int conditionParts = 0; // number of parts that were read of the current condition
 
     // parser.cpp: tokens and errors
     const PlTok& peek(size_t ahead = 0) const;
     bool at(PlTok::Kind kind) const { return peek().kind == kind; }
-    bool is(std::string_view text, size_t ahead = 0) const; // a word or an operator, never a string
+    bool is(std::string_view text, size_t ahead = 0) const; // true for a word or an operator, never for a string
     bool accept(std::string_view text);
     bool accept(PlTok::Kind kind, std::string& out);
     bool need(std::string_view text, const char* hint = nullptr);
     bool ident(std::string& out, const char* description);
-    std::string what() const; // the current token, as messages show it
+    std::string what() const; // the current token, as error messages show it
     bool fail(const std::string& message);
-    bool failAtLast(const std::string& message); // on the line of the token before the current one
+    bool failAtLast(const std::string& message); // reports the error on the line of the previous token
     void markLine(PlNode& node) const;
 
     // parser.cpp: values and names
@@ -45,10 +44,10 @@ struct PlParser {
     bool wordValue(const std::string& word, std::string& out);
     bool pos(std::string& out);
     bool number(std::string& out, const char* complaint);
-    int unit(int smallest, int largest); // in seconds; 0 when no such unit follows
+    int unit(int smallest, int largest); // returns the unit's seconds; 0 if no unit in this range follows
     bool varName(std::string& out);
     bool setRef(std::string& out, const std::string& type, const char* description);
-    bool emptyParentheses(); // optional
+    bool emptyParentheses(); // accepts "()", which may be missing
 
     // compile_program.cpp
     bool program();
@@ -63,7 +62,7 @@ struct PlParser {
     bool function(PlNode& handler);
 
     // compile_statements.cpp
-    void takeNote(std::vector<PlNode>& list); // the one above the current token, if any
+    void takeNote(std::vector<PlNode>& list); // adds the comment above the current token, if there is one
     bool block(std::vector<PlNode>& list, int depth);
     bool stmt(PlNode& node, int depth);
     bool keywordStmt(const PlStatement& form, PlNode& node, int depth);

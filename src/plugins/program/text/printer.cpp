@@ -1,5 +1,5 @@
-// A document as plugin text: values, conditions, calls, statements and the whole. What is printed has to compile into
-// the same blocks, so a value goes into quotes wherever the compiler would take its bare word for something else.
+// Prints a document as plugin text. The text must compile into the same blocks, so a value is put in quotes wherever
+// the compiler would understand its bare word differently.
 #include <charconv>
 
 #include "base/text.h"
@@ -41,14 +41,14 @@ static bool isBareNumber(const std::string& text) {
     return plIsNum(text) && plNumberLength(digits) == digits.size();
 }
 
-// The NAME of a text that is exactly `opening` NAME "}"; else empty.
+// Returns NAME if the text is exactly `opening` NAME "}", otherwise an empty text.
 static std::string nameIn(const std::string& text, std::string_view opening) {
     if (!text.starts_with(opening) || !text.ends_with('}')) return "";
     std::string name = text.substr(opening.size(), text.size() - opening.size() - 1);
     return plIdentOk(name) ? name : "";
 }
 
-// A number, a name or a quoted text.
+// Prints an operand as a number, a name or a quoted text.
 static std::string plValText(const std::string& operand) {
     if (isBareNumber(operand)) return operand;
     if (std::string word = plTemplateWord(operand); !word.empty()) return word;
@@ -57,7 +57,7 @@ static std::string plValText(const std::string& operand) {
     return name.empty() || plIsBuiltin(name) || plWrittenAs(PL_TRUTH_WORDS, name) ? plQuote(operand) : name;
 }
 
-// A value in a place where the `taken` words mean something else.
+// Prints an operand, in quotes if it would be one of the `taken` words, which mean something else in this place.
 static std::string valueBeside(const std::string& operand, std::initializer_list<std::string_view> taken) {
     std::string text = plValText(operand);
     return std::ranges::count(taken, text) ? plQuote(operand) : text;
@@ -67,10 +67,10 @@ static std::string positionText(const std::string& operand) {
     return plIsPositionWord(operand) ? operand : valueBeside(operand, {"first", "last"});
 }
 
-// Where only a number token will do. JSON hands a tiny chance back as "1e-05", which is none.
+// Prints an operand that must be a number token. A tiny chance comes from JSON as "1e-05", which is not such a token.
 static std::string numberText(const std::string& operand) {
     if (!plIsNum(operand) || isBareNumber(operand)) return operand;
-    char text[400]; // any double, written out
+    char text[400]; // enough for any double without an exponent
     return {text, std::to_chars(text, std::end(text), plNumValue(operand), std::chars_format::fixed).ptr};
 }
 
@@ -184,7 +184,7 @@ static bool isLeftOut(const PlPiece& piece, const PlNode& n) {
     return piece.optional() && orElse(gv(n, piece.key), piece.blank) == piece.blank;
 }
 
-// `passedOver`: the lead of an optional piece that was left out just before this one.
+// `passedOver` is the word that begins an optional piece which was left out just before this one.
 static std::string pieceText(const PlPiece& piece, const PlNode& n, std::string_view passedOver) {
     std::string operand = orElse(gv(n, piece.key), piece.blank);
     switch (piece.type) {
@@ -226,7 +226,7 @@ static void addNote(const std::string& note, std::string& out, int level) {
     for (const std::string& line : splitOn(note, '\n')) addLine("# " + line, out, level);
 }
 
-// Leaves the brace open: "else" goes on the line that closes it.
+// Does not close the brace, because "else" stands on the same line as the closing one.
 static void openList(const std::string& head, const std::vector<PlNode>& blocks, std::string& out, int level) {
     addLine(head + " {", out, level);
     plListText(blocks, out, level + 1);
