@@ -41,7 +41,7 @@ void plMeasureBlock(PlBlock& block) {
     block.width = std::max(width, px(block.hat() ? 150 : 80)) + (block.foldable ? px(CHEVRON_ROOM) : 0);
 }
 
-// Of the sentence: a header's note takes the room below it.
+// Returns the y of the middle of the sentence. In an event's header a note may follow below it.
 static int centreLine(const PlBlock& block) { return block.y + (block.hat() ? px(24) : block.row / 2); }
 
 static int sentenceLeft(const PlBlock& block) { return block.x + px(block.hat() ? 40 : 38); }
@@ -55,7 +55,7 @@ static void forEachSeg(const PlBlock& block, const std::function<void(const PlSe
     }
 }
 
-// "+ Add a block" in each empty mouth: its place, and the branch.
+// Returns the place and the branch of "+ Add a block" in each empty mouth.
 static std::vector<std::pair<RECT, int>> offersToAdd(const PlBlock& block) {
     std::vector<std::pair<RECT, int>> offers;
     auto add = [&](int branch, int top, int height) {
@@ -84,7 +84,7 @@ static COLORREF boxColour(const PlSeg& seg, COLORREF block) {
     }
 }
 
-// What reaches under the palette or a panel is not pointed at there.
+// True if the blocks react to the pointer. They don't where the palette or a panel covers them.
 static bool followsMouse(const PlLay& lay) {
     return lay.interactive && !lay.passive && !plDragging() && hovered(lay.visible);
 }
@@ -133,7 +133,7 @@ void plDrawBlock(const PlLay& lay, const PlBlock& block) {
     COLORREF colour = blockColour(node);
     int right = block.x + block.width, centre = centreLine(block);
 
-    if (lay.interactive) drawOffers(lay, block, colour); // under the mouth's tab
+    if (lay.interactive) drawOffers(lay, block, colour); // first, because the tab in the mouth covers them
     plDrawShape(block.shape(), colour, plEdgeColor(colour), lay.alpha);
     icon(kind ? kind->icon : Ic::CodeXml, block.x + px(block.hat() ? 14 : 12), centre - px(9), px(18), WHITE);
     plDrawBlockSegs(lay, block, colour);
@@ -170,7 +170,7 @@ static void editOperand(const PlPath& path, int field) {
     g_ped.focusField = field;
 }
 
-// Wherever a block is touched, it can be picked up and has its menu.
+// Adds a hit region. From any part of a block the user can drag it or open its menu.
 static void region(const PlBlock& block, RECT r, std::function<void(const PlPath&)> click, bool otherwise = false) {
     auto clicked = [path = block.path, click = std::move(click)] {
         if (plAt(path)) click(path);

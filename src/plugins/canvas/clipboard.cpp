@@ -1,4 +1,4 @@
-// Blocks travel through the clipboard as text of the plugin language, so pasting is compiling.
+// Blocks are copied as text of the plugin language, so to paste is to compile.
 #include "base/text.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/selection.h"
@@ -25,12 +25,12 @@ std::string plNodeCode(const PlNode& node) {
     return text;
 }
 
-// The text of an unfinished block (no role picked yet) does not compile. In its own plugin it can be pasted all the
-// same.
+// What was copied last. The text of an unfinished block (no role chosen yet) does not compile, but from here the block
+// can still be pasted into its own plugin.
 static struct {
     std::string code;
     PlNode node;
-    int plugin = -1; // g_plResets
+    int plugin = -1; // g_plResets at that time
 } g_copied;
 
 void plCopy(bool cut) {
@@ -47,7 +47,7 @@ void plCopy(bool cut) {
 
 namespace {
 
-// The names that the text's lines "setting TYPE KEY ..." or "function NAME ..." declare.
+// Returns the names that the text declares in lines "setting TYPE KEY ..." or "function NAME ...".
 std::set<std::string> declaredIn(const std::string& text, const std::string& keyword) {
     std::set<std::string> names;
     for (std::string line : splitOn(text, '\n')) {
@@ -61,7 +61,7 @@ std::set<std::string> declaredIn(const std::string& text, const std::string& key
     return names;
 }
 
-// Declarations of the plugin's settings and functions that a text uses without declaring them.
+// Declarations of those settings and functions of this plugin that a text uses without declaring them.
 struct Stubs {
     std::string text;
     int settings = 0, functions = 0;
@@ -97,7 +97,7 @@ struct Compiled {
     }
 };
 
-// After its notes it begins with a word with which no block does.
+// True if the first word after all notes can only begin a whole plugin, not a block.
 bool isPlugin(const std::string& code) {
     std::istringstream text(code);
     std::string word, rest;
@@ -105,7 +105,8 @@ bool isPlugin(const std::string& code) {
     return text && (word == "on" || word == "setting" || word == "function");
 }
 
-// A copied event may lean on the plugin's settings and functions, and a copied function alone is no plugin.
+// A copied event may use settings and functions of this plugin, and a function without an event is no plugin. So what
+// is missing is added for compiling, and removed again.
 bool compileAsPlugin(const std::string& code, Compiled& out) {
     if (!out.from(code)) {
         Stubs stubs = stubsFor(code);
@@ -117,7 +118,7 @@ bool compileAsPlugin(const std::string& code, Compiled& out) {
     return true;
 }
 
-// Inside an event like the selection's: what a block may say depends on it.
+// Compiles the blocks inside an event like the selected one, because some conditions are not allowed in every event.
 bool compileAsBlocks(const std::string& code, Compiled& out) {
     std::string event = plOnOf(g_ped.selPath);
     if (event.empty() || event == "function" || event == "command") event = "command pasted__";

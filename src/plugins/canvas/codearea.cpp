@@ -1,4 +1,4 @@
-// The code box in a frame: its border, line numbers and colours, and showing the control where it was asked for.
+// Paints the border and the line numbers of the code box, sets its colours, and shows or hides its control.
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/codetext.h"
 #include "plugins/canvas/colouring.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr int GUTTER_W = 46;
 
-bool g_plCodeWant = false; // by this frame
+bool g_plCodeWant = false; // the control is to be visible after this frame
 RECT g_plCodeRc;
 
 // All that the colours depend on.
@@ -23,7 +23,7 @@ struct Coloured {
     bool operator==(const Coloured&) const = default;
 } g_coloured;
 
-// The shade of a call lies in the frame, the control above it.
+// During an incoming call the frame is darkened. The control lies above the frame, so its own colour is darkened here.
 COLORREF boxBack() { return mix(C.nav, g_fieldCover.shade, g_fieldCover.alpha / 255.0f); }
 
 struct ShownLine {
@@ -57,7 +57,7 @@ void paintNumbers(RECT gutter, const std::vector<ShownLine>& lines, int caretLin
     }
 }
 
-// Stands for the control where that would lie above a dialog.
+// Replaces the control while that is hidden because it would lie above a dialog.
 void paintText(const std::vector<ShownLine>& lines, POINT scroll) {
     Clip clip(g_plCodeRc);
     const PlCodeText code;
@@ -73,9 +73,9 @@ void showBox() {
     if (appears || !EqualRect(&now, &wanted)) {
         SetWindowPos(g_plCodeWnd, HWND_TOP, r.left, r.top, r.right - r.left, r.bottom - r.top,
                      SWP_SHOWWINDOW | SWP_NOACTIVATE);
-        g_animating |= !EqualRect(&now, &wanted); // its lines may scroll, and their numbers have been painted
+        g_animating |= !EqualRect(&now, &wanted); // its text may have scrolled since the line numbers were painted
     }
-    if (appears && GetFocus() == g_hwnd) plCodeFocus(); // typing goes on after the guide, a question or a call
+    if (appears && GetFocus() == g_hwnd) plCodeFocus(); // after the guide, a dialog or a call the user can go on typing
 }
 
 void hideBox() {

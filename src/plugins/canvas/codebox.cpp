@@ -20,14 +20,14 @@
 
 static constexpr unsigned CHECK_AFTER_MS = 300;
 
-// What code mode began with. Unfinished blocks ("call ?") print a text that does not compile.
+// Text and document when code mode began. An unfinished block ("call ?") gives a text that does not compile.
 static struct {
     std::wstring text;
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers;
 } g_began;
 
-static std::optional<std::wstring> g_compiled; // the text that the document and g_ped.codeErr stand for
+static std::optional<std::wstring> g_compiled; // the text that was compiled last, with success or not
 
 static std::string asCode(std::wstring text) {
     std::ranges::replace(text, L'\r', L'\n');
@@ -48,7 +48,7 @@ bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_b
 
 // ---- from the text to the document ----
 
-// The text knows no places on the canvas: an event takes that of the one which had its number when code mode began.
+// The text contains no places on the canvas: each event gets that of the event with this index when code mode began.
 static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handlers) {
     for (size_t i = 0; i < std::min(handlers.size(), g_began.handlers.size()); i++)
         if (const PlNode& old = g_began.handlers[i]; !gv(old, "x").empty())
@@ -56,13 +56,13 @@ static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handle
     g_ped.settings = std::move(settings);
     g_ped.handlers = std::move(handlers);
     if (!plAt(g_ped.selPath)) g_ped.selPath.clear();
-    g_ped.lastField = -1; // the path may name another block now
+    g_ped.lastField = -1; // the path may lead to another block now
     g_ped.changes++;
     g_ped.testLit.clear();
     g_ped.folded.clear();
     SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, CHECK_AFTER_MS, nullptr);
 
-    // Lines may have moved in a document that is the same, and so is not checked again.
+    // If only lines have moved, the document is the same and not checked again. But the error is on another line now.
     const PlNode* faulty = g_ped.checkErr.empty() ? nullptr : plAt(g_ped.errPath);
     g_ped.checkErrLine = faulty ? int(toI(gv(*faulty, "__line"))) : 0;
 }
@@ -70,7 +70,7 @@ static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handle
 void plCodeChanged() {
     if (!g_plCodeWnd || !g_ped.codeMode) return;
     std::wstring text = plCodeGet();
-    if (std::exchange(g_compiled, text) == text) return plColorize(true); // what was pasted over itself has no colours
+    if (std::exchange(g_compiled, text) == text) return plColorize(true); // pasted over the same text it has no colours
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers;
     g_ped.codeErr.clear();
@@ -141,13 +141,13 @@ static void showCode() {
 }
 
 static void showBlocks() {
-    // Not every block comes back from its text as it was: a note of two lines would be two notes.
+    // The blocks come back unchanged: from their text, two notes that follow each other would come back as one.
     if (g_plCodeWnd && !plCodeEdited()) takeDocument(g_began.settings, g_began.handlers);
     g_ped.codeErr.clear();
     g_ped.codeErrLine = 0;
     rememberMode(false);
-    g_ped.dirtyAt = -1; // the text alone may have been what differed
-    plSnapshot();       // all that was typed is one step
+    g_ped.dirtyAt = -1; // perhaps only the text differed from what is saved
+    plSnapshot();       // everything that was typed is one undo step
     plDeselect();
     plLoadSettingBoxes();
     SetFocus(g_hwnd);
@@ -239,7 +239,7 @@ void plCodeInsert(const std::string& snippet) {
     const std::wstring newLine = L'\r' + std::wstring(size_t(code.indentAt(code.from)), L' ');
 
     std::wstring text;
-    std::optional<int> body; // the end of the first line that waits to be filled
+    std::optional<int> body; // end of the first line that has only spaces, where the user will type
     for (const std::string& line : splitOn(snippet, '\n')) {
         text += (text.empty() && onBlankLine ? L"" : newLine) + W(line);
         if (!body && !line.empty() && trim(line).empty()) body = int(text.size());
@@ -263,7 +263,7 @@ void plCodeAppend(const std::string& more) {
 static void tidyUp() {
     const PlCodeText code;
     std::wstring tidy = asBoxText(plToText(g_ped.settings, g_ped.handlers));
-    if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the last line is tidy with its break and without
+    if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the text may end without a line break
     if (tidy == code.text) return toast(L"Already tidy", L"", C.textMuted, Ic::Check, 1400);
 
     const LRESULT line = plCodeAsk(EM_EXLINEFROMCHAR, 0, code.from);

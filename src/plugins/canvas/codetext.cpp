@@ -33,7 +33,7 @@ int PlCodeText::afterBlanks(int place) const {
     return place;
 }
 
-// The limit stops a huge paste. What the maker writes into the box itself is never cut short.
+// The limit is there to stop a huge paste. It never cuts what the maker itself writes into the box.
 void plCodeMakeRoom(size_t length) {
     constexpr size_t MOST_CHARACTERS = 92160, ROOM_TO_TYPE = 4096;
     plCodeAsk(EM_EXLIMITTEXT, 0, LPARAM(std::max(MOST_CHARACTERS, length + ROOM_TO_TYPE)));
@@ -124,7 +124,7 @@ void tab(const PlCodeText& code) {
 
 void breakLine(const PlCodeText& code) {
     const int start = code.lineStart(code.from), next = code.afterBlanks(code.to);
-    const int depth = std::min(code.indentAt(start), code.from - start); // blanks behind the caret move down anyway
+    const int depth = std::min(code.indentAt(start), code.from - start); // spaces behind the caret move down, too
     const std::wstring sameLevel = L'\r' + std::wstring(size_t(depth), L' '), deeper = sameLevel + LEVEL;
     int last = code.from - 1;
     while (code.at(last) == L' ') last--;
@@ -191,7 +191,7 @@ bool plCodeEditKey(unsigned vk) {
 }
 
 bool plCodeEditChar(wchar_t c) {
-    if (c == L'\t' || c == L'\r' || c == L'\n') return true; // their keys have done it
+    if (c == L'\t' || c == L'\r' || c == L'\n') return true; // handled by plCodeEditKey
     if (c == CHAR_CTRL_SLASH) return toggleNotes({}), true;
     if (std::wstring_view(L"\b\"(){}").find(c) == std::wstring_view::npos) return false;
     const PlCodeText code;

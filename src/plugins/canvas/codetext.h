@@ -1,19 +1,19 @@
-// The code box as a text with a selection, and what typing does to it beyond adding letters.
-// Called only by the files of code mode, and only while the box exists. UI thread only.
-// Places count characters; lines end with CR. Every change is one step of the box's undo.
+// Text and selection of the code box, and the keys that do more there than add a letter.
+// Called only by the files of code mode, and only while the control exists. UI thread only.
+// Positions (`place`) count characters; lines end with CR. Each change is one undo step of the box.
 #pragma once
 #include <string>
 
 #include "platform/platform.h"
 
-void plCodeEnsure();              // makes the box, unless it exists
-void plColorize(bool full);       // without `full` only when text, error or theme have changed
-COLORREF plCodeBackAt(int place); // what lies behind that character
+void plCodeEnsure();              // creates the control, unless it exists
+void plColorize(bool full);       // without `full` only if text, error or theme have changed
+COLORREF plCodeBackAt(int place); // the colour behind that character
 
-LRESULT plCodeAsk(UINT msg, WPARAM wp = 0, LPARAM lp = 0); // a message to the box
+LRESULT plCodeAsk(UINT msg, WPARAM wp = 0, LPARAM lp = 0); // sends a message to the control
 CHARRANGE plCodeSelection();
 
-// How the box stands at this moment.
+// A copy of the box's present text and selection.
 struct PlCodeText {
     PlCodeText();
     std::wstring text;
@@ -24,14 +24,14 @@ struct PlCodeText {
     std::wstring part(int start, int end) const { return text.substr(size_t(start), size_t(end - start)); }
     int lineStart(int place) const;
     int lineEnd(int place) const;     // before its CR
-    int afterBlanks(int place) const; // the first place from there on that holds no blank
+    int afterBlanks(int place) const; // the first position from there on that has no space
     int indentAt(int place) const { return afterBlanks(lineStart(place)) - lineStart(place); }
 };
 
-void plCodeMakeRoom(size_t length); // for a text that long, and for some typing
+void plCodeMakeRoom(size_t length); // raises the length limit for such a text and some more typing
 
 void plCodeSelect(int from, int to);                          // and scrolls there
-void plCodeReplace(int from, int to, const std::wstring& by); // the caret ends behind it
+void plCodeReplace(int from, int to, const std::wstring& by); // and puts the caret behind the new text
 
-bool plCodeEditKey(unsigned vk); // indenting, notes, duplicating, Enter; true: taken
-bool plCodeEditChar(wchar_t c);  // pairs of quotes and brackets; true: taken
+bool plCodeEditKey(unsigned vk); // Tab, Enter, Ctrl+D; true if handled
+bool plCodeEditChar(wchar_t c);  // Ctrl+/, pairs of quotes and brackets; true if handled

@@ -1,4 +1,4 @@
-// The edit control behind the code box: made once, and given the maker's keys.
+// Creates the edit control of the code box, and handles the maker's keys in it.
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/codetext.h"
 #include "plugins/canvas/state.h"
@@ -38,7 +38,7 @@ bool makerKey(unsigned vk) {
     return false;
 }
 
-// What the window around the box shows of it. Most keys and moves of the mouse change none of it and cost no frame.
+// What is painted around the box depends on this. Most keys and mouse movements change none of it and need no frame.
 std::array<LRESULT, 4> shownOutside() {
     CHARRANGE selection;
     POINT scroll;
@@ -67,7 +67,7 @@ LRESULT input(UINT msg, WPARAM wp, LPARAM lp) {
 }
 
 LRESULT CALLBACK plCodeProc(HWND, UINT msg, WPARAM wp, LPARAM lp) {
-    // A change of scale has deleted the old font, and that may happen while the box is hidden.
+    // A change of the scale deletes the old font, even while the box is hidden.
     if (msg != WM_DESTROY && control(WM_GETFONT) != (LRESULT)F[FONT_MONO]) control(WM_SETFONT, (WPARAM)F[FONT_MONO]);
     switch (msg) {
     case WM_KEYDOWN:

@@ -39,7 +39,7 @@ PlSpan::Kind kindOfWord(std::wstring_view before, std::wstring_view word, bool b
     return isFillIn(word) ? PlSpan::FillIn : PlSpan::Plain;
 }
 
-// A quote that has just been opened must not colour all the lines below it.
+// A string ends at the end of its line, so that a quote which was just typed doesn't colour all lines below it.
 size_t stringLength(std::wstring_view text) {
     for (size_t i = 1; i < text.size(); i++) {
         if (text[i] == L'\r') return i;
@@ -63,7 +63,7 @@ PlSpan tokenAt(std::wstring_view text, size_t at, bool beginsLine) {
     return span(length, kindOfWord(text.substr(0, at), rest.substr(0, length), beginsLine));
 }
 
-// With its break, so that the colour reaches the right edge.
+// Includes the line break, so that the colour reaches the right edge.
 EditRun markOfLine(std::wstring_view text, int line) {
     size_t start = 0;
     for (size_t end; line > 1 && (end = text.find(L'\r', start)) != text.npos; line--) start = end + 1;

@@ -1,4 +1,4 @@
-// Which stretches of plugin code have a colour, and which one. It takes any text, also one that does not compile.
+// The colours of plugin code. Any text can be coloured, also one that does not compile.
 // Called by the code box, and the drawn code of the side panel and the guide. UI thread only.
 // Lines may end with CR or with LF.
 #pragma once
@@ -12,10 +12,10 @@ struct PlSpan {
     int start = 0, end = 0;
     Kind kind = Plain;
 };
-std::vector<PlSpan> plCodeSpans(std::wstring_view text); // in order; what lies between them is plain
+std::vector<PlSpan> plCodeSpans(std::wstring_view text); // in order; the text between them is plain
 
-COLORREF plSpanColour(PlSpan::Kind kind); // in the present theme
+COLORREF plSpanColour(PlSpan::Kind kind); // in the current theme
 COLORREF plErrorLineColour();
 
-// For the code box, whose lines end with CR. `errorLine` counts from 1; 0 marks none.
+// For the code box, whose lines end with CR. `errorLine` counts from 1; 0: no line is marked.
 std::vector<EditRun> plCodeRuns(std::wstring_view text, int errorLine);

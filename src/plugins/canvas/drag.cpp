@@ -6,7 +6,7 @@
 
 PlPath g_plDragPath;
 bool g_plDragOne = false;
-static std::string g_plDragNew; // DRAG_NEW_BLOCK: a key of PL_KINDS
+static std::string g_plDragNew; // for DRAG_NEW_BLOCK: a key of PL_KINDS
 POINT g_plGrab{};
 bool g_plSnapOk = false;
 PlSlot g_plSnap;
@@ -17,7 +17,7 @@ int g_plGhostW = 0, g_plGhostH = 0;
 void plDragBlock(const PlPath& path, POINT corner, POINT pointer) {
     if (!followPointer(DRAG_BLOCK, pointer)) return;
     g_plDragPath = path;
-    g_plDragOne = held(VK_MENU) || held(VK_CONTROL); // on some desktops Alt and a drag move the window
+    g_plDragOne = held(VK_MENU) || held(VK_CONTROL); // Ctrl, too: on some desktops, dragging with Alt moves the window
     g_plGrab = {pointer.x - corner.x, pointer.y - corner.y};
 }
 
@@ -69,7 +69,8 @@ static bool canSnap(const DragState& drag) {
     return g_plDragPath.size() > 1 && plAt(g_plDragPath);
 }
 
-// A loose stack that is all in the hand would otherwise cling to the place that it has just left.
+// True if a slot moves with the dragged blocks. So does the first slot of a loose stack that is dragged as a whole:
+// otherwise the stack would snap back to the place that it has just left.
 static bool travelsAlong(const PlSlot& slot) {
     if (plIsDragged(slot.path)) return true;
     const PlNode* holder = slot.path.size() == 1 && slot.path[0] >= PL_DRAFT_TOP ? plAt(slot.path) : nullptr;

@@ -1,6 +1,6 @@
-// What the release of dragged blocks does to the plugin.
-// A move is: mark the old blocks, insert copies, sweep the marked ones away. Marks travel with their nodes, so no path
-// or index needs correcting, wherever the blocks land. No mark outlasts the release.
+// Changes the plugin when dragged blocks are released.
+// A move marks the old blocks, inserts copies and then deletes the marked blocks. Marks stay on their nodes, so no path
+// or index needs correcting, wherever the blocks are inserted. At the end no mark is left.
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/selection.h"
@@ -19,7 +19,7 @@ constexpr const char *OLD = "__old", *NEW = "__new";
 
 // ---- marks ----
 
-// The path of the marked node in or under `node`, which loses its mark; empty when there is none.
+// Returns the path of the marked node in or below `node`, and removes its mark; empty if there is none.
 static PlPath plFindMark(PlNode& node, const PlPath& path, const char* mark) {
     if (node.args.erase(mark)) return path;
     for (int branch : {PL_BODY, PL_ELSE}) {
@@ -56,7 +56,7 @@ static void markDraggedRun(size_t count) {
 
 // ---- blocks ----
 
-// Into the slot, which must exist, or without one onto the canvas. The first block is marked as new.
+// Inserts blocks at the slot, whose node must exist, or without a slot on the canvas. Marks the first one as new.
 static void plDrop(const PlSlot* slot, POINT corner, PlNode stack) {
     stack.body[0].args[NEW] = "1";
     if (!slot) {
@@ -102,7 +102,7 @@ static void addEvent(POINT corner, PlNode event) {
     plInsertAt({.path = {}, .index = (int)g_ped.handlers.size(), .topLevel = true, .valid = true}, std::move(event));
 }
 
-// Put down on top of a loose stack, an event takes its blocks.
+// An event that is dropped directly above a loose stack takes over its blocks.
 static void moveEvent(int top, POINT corner) {
     PlNode& event = g_ped.handlers[top];
     plSetPlace(event, plCanvasPoint(corner));
@@ -115,7 +115,8 @@ static void moveEvent(int top, POINT corner) {
         std::ranges::move(std::exchange(under->body, {}), std::back_inserter(event.body));
     }
     plSelect({top});
-    // It lies where the author wants it, be that at the edge; but from another one's blocks it goes below them.
+    // The event stays where the user has dropped it, even at the edge of the view. Only if that was on another event,
+    // it is drawn below that one, and the view must follow.
     g_plReveal = std::ranges::any_of(
         g_plStacks, [&](const PlStackBox& other) { return other.top != top && PtInRect(&other.box, corner); });
     plChanged();

@@ -12,7 +12,7 @@
 
 // ---- the selected block ----
 
-// Null also for an "Otherwise" row, which is no block.
+// Null also for an "Otherwise" row, which is not a block.
 static PlNode* selectedNode() { return g_ped.selElse ? nullptr : plAt(g_ped.selPath); }
 
 static std::vector<PlNode>::iterator placeOf(const PlPath& path) {
@@ -20,7 +20,7 @@ static std::vector<PlNode>::iterator placeOf(const PlPath& path) {
     return list.begin() + (plAt(path) - list.data());
 }
 
-// What has moved into the place of a removed node, else the one before it, else what held it.
+// Returns what is selected after a removal: the node that is now at this place, or the one before, or the parent.
 static PlPath successorOf(PlPath path) {
     if (path.size() == 1 && path[0] >= PL_DRAFT_TOP) return {};
     int count = (int)plListOf(path)->size();
@@ -100,7 +100,7 @@ void plMove(int dir) {
 
 // ---- the canvas ----
 
-// A selection that is folded away goes to its event.
+// If the selected block gets hidden by this, its event is selected instead.
 static void fold(int top) {
     g_ped.folded.insert(top);
     if (g_ped.selPath.size() < 2 || g_ped.selPath[0] != top) return;
@@ -114,7 +114,7 @@ void plToggleFold(int top) {
     if (!g_ped.folded.erase(top)) fold(top);
 }
 
-// After an undo there may be folds of events that are gone.
+// After an undo, `folded` may contain events that no longer exist.
 bool plAllFolded() {
     int count = (int)g_ped.handlers.size();
     return count > 0 && std::ranges::count_if(g_ped.folded, [count](int top) { return top < count; }) == count;
@@ -127,7 +127,7 @@ void plToggleAllFolds() {
 }
 
 void plCleanUp() {
-    int y = PL_HAT + 1; // of the first; each is pushed below the one before
+    int y = PL_HAT + 1; // of the first one; the layout moves each below the one before it
     for (std::vector<PlNode>* list : {&g_ped.handlers, &g_ped.drafts})
         for (PlNode& entry : *list) plSetPlace(entry, {0, y++});
     plPanHome();

@@ -24,7 +24,7 @@ static std::vector<std::string> eventTexts() {
     return texts;
 }
 
-// Events have no identity: a fold goes with the one that reads the same. One that was changed opens, to show it.
+// Events have no ids: one stays folded if an event with the same text exists. A changed one is unfolded, to show it.
 static void followFolds(const std::vector<std::string>& before) {
     const std::vector<std::string> now = eventTexts();
     for (size_t top : std::exchange(g_ped.folded, {})) {
@@ -35,7 +35,7 @@ static void followFolds(const std::vector<std::string>& before) {
     }
 }
 
-// Makes the last step the present.
+// Restores the state of the last undo step.
 static void plRestore() {
     const std::string& state = g_ped.undo.back();
     const size_t gap = state.find(PL_STATE_GAP);
@@ -48,10 +48,10 @@ static void plRestore() {
         g_ped.icon = int(toI(details[2]));
         g_ped.img = details[3];
     }
-    g_ped.undo.back() = plState(); // what reads back a little differently must not count as a new edit
+    g_ped.undo.back() = plState(); // if reading it has changed a detail, that must not count as an edit
 
     if (!plAt(g_ped.selPath)) g_ped.selPath.clear();
-    g_ped.selElse = false; // the path may name another block now
+    g_ped.selElse = false; // the path may lead to another block now
     g_ped.lastField = -1;
     g_ped.changes++;
     g_ped.testLit.clear();
@@ -63,7 +63,7 @@ static void plRestore() {
 
 void plUndo() {
     if (g_ped.undo.empty()) return;
-    plSnapshot(); // edits younger than the last step are one of their own
+    plSnapshot(); // edits since the last step become a step of their own
     if (g_ped.undo.size() < 2) return;
     g_ped.redo.push_back(std::move(g_ped.undo.back()));
     g_ped.undo.pop_back();
@@ -72,7 +72,7 @@ void plUndo() {
 
 void plRedo() {
     if (g_ped.redo.empty()) return;
-    plSnapshot(); // such edits end the way forward, and must not be overwritten
+    plSnapshot(); // such edits empty the redo list, and must not be overwritten
     if (g_ped.redo.empty()) return;
     g_ped.undo.push_back(std::move(g_ped.redo.back()));
     g_ped.redo.pop_back();

@@ -3,6 +3,6 @@
 // Code mode takes no snapshots: the code box has its own undo.
 #pragma once
 
-void plSnapshot(); // makes the present state a step, unless it is the last one already
+void plSnapshot(); // adds the present state as an undo step, unless the last step is the same
 void plUndo();
 void plRedo();

@@ -1,4 +1,4 @@
-// Heights follow from the tree alone, so all blocks are placed in every frame; only those that show get a sentence.
+// Heights depend only on the tree, so all blocks are placed in each frame, but only visible ones get a sentence.
 #include "plugins/canvas/layout.h"
 
 #include "plugins/canvas/block.h"
@@ -15,14 +15,14 @@ namespace {
 
 constexpr float ROW_H = 42, HEADER_H = 48, HEADER_WITH_NOTE_H = 64, EMPTY_MOUTH_H = 26;
 
-// One walk through a stack.
+// What is needed while one event or loose stack is laid out.
 struct Placing {
     const PlLay& lay;
-    PlPath path;                          // of the node at hand
-    std::vector<PlSlot>* slots = nullptr; // wanted
-    bool opensGap = false;                // where the dragged blocks would land
+    PlPath path;                          // of the current node
+    std::vector<PlSlot>* slots = nullptr; // null if none are wanted
+    bool opensGap = false;                // leaves a gap where the dragged blocks would be inserted
 
-    std::vector<PlBlock> blocks = {}; // each before those that it holds
+    std::vector<PlBlock> blocks = {}; // each one before the blocks inside it
     std::optional<POINT> gap = {};
 
     int plLayNode(const PlNode& node, int x, int y);
@@ -60,7 +60,7 @@ int Placing::plLayNode(const PlNode& node, int x, int y) {
     int height = block.height = block.row = px(ROW_H);
     if (!plHasKids(node)) return height;
 
-    // From here on `block` is gone: the vector grows.
+    // `block` is invalid from here on, because the vector grows.
     auto mouth = [&](const std::vector<PlNode>& list, int branch) {
         int inside = std::max(plLayList(list, branch, x + px(PL_INDENT), y + height), px(EMPTY_MOUTH_H));
         height += inside;
@@ -81,7 +81,7 @@ void recordRows(const std::vector<PlBlock>& blocks) {
     }
 }
 
-// Measures those that are near enough to matter.
+// Returns the blocks that are visible in this area, and measures them.
 std::vector<const PlBlock*> visibleOf(std::vector<PlBlock>& blocks, const RECT& view) {
     std::vector<const PlBlock*> visible;
     for (PlBlock& block : blocks) {
@@ -98,7 +98,7 @@ void drawGap(POINT at) {
     plDrawShape(shape, C.light ? RGB(184, 188, 196) : RGB(85, 90, 99), C.border, 150);
 }
 
-// Rings around the outline, a little lower: the shadow of a rectangle would not fit a stack's ragged edge.
+// Draws wide outlines, a little lower than the block: a rectangle's shadow would not fit the uneven edge of a stack.
 void drawShadow(const PlBlock& block) {
     PlShape shape = block.shape();
     shape.y += px(4);
@@ -132,7 +132,7 @@ float plLayStack(const PlLay& lay, const PlNode& entry, const PlPath& path, floa
     bool takesDrops = lay.interactive && lay.draw && !lay.passive;
     bool hasGap = takesDrops && g_plSnapOk && !path.empty() && g_plSnap.path[0] == path[0];
 
-    // Slots lie where they are without the gap. Pushed down by it they would flee from the pointer, and flicker.
+    // Slots are placed as if there was no gap. If it moved them, they would leave the pointer, and it would flicker.
     if (hasGap) Placing{lay, path, &g_plSlots}.stack(entry, left, top);
     Placing placed{lay, path, takesDrops && !hasGap ? &g_plSlots : nullptr, hasGap};
     int height = placed.stack(entry, left, top);

@@ -1,6 +1,6 @@
-// Lays a stack of blocks out and draws it, as puzzle pieces.
-// Called by the canvas, the ghost of a drag, and the examples of the guide. UI thread only.
-// Only an interactive pass records rows and drop slots, registers regions, and shows selection, errors and folds.
+// Lays out a stack of blocks and draws it, as puzzle pieces.
+// Called by the canvas, the picture of dragged blocks, and the examples of the guide. UI thread only.
+// Only with `interactive` it records rows and drop slots, registers hit regions, and shows selection, errors and folds.
 #pragma once
 #include "plugins/canvas/paths.h"
 #include "plugins/canvas/shapes.h"
@@ -8,13 +8,13 @@
 struct PlLay {
     bool interactive = false; // the live canvas
     bool draw = true;         // false: only measures, which needs no frame
-    bool passive = false;     // no drop slots, no regions, and the blocks being dragged are not left out
+    bool passive = false;     // without drop slots and hit regions, but with the blocks that are being dragged
     RECT visible{};           // blocks outside it are not painted
     unsigned char alpha = 255;
-    bool lifted = false; // casts a shadow
+    bool lifted = false; // with a shadow below it
 };
 
-// One event or loose stack, with its first row at (x, y). Gives its height from there.
+// Lays out one event or loose stack, with its first row at (x, y), and returns its height.
 float plLayStack(const PlLay& lay, const PlNode& entry, const PlPath& path, float x, float y);
 
-int plStackWidth(const PlNode& entry); // of its header or the widest block right under it
+int plStackWidth(const PlNode& entry); // of its header, or of the widest block directly in it

@@ -20,10 +20,10 @@
 #include "store/records.h"
 #include "ui/ui.h"
 
-static long long g_author = 0; // who opened the plugin
+static long long g_author = 0; // id of the user who opened the plugin
 
-// An open menu, a drag, or whoever types was meant for this plugin and must not meet the next one. That may open by
-// itself, once this one is saved.
+// Closes the plugin, and with it an open menu, a drag and the user's typing. They were not meant for the next plugin,
+// which may open by itself once this one is saved.
 static void letGo() {
     if (g_mo.kind == Mo::PluginMaker) {
         closeOverlays(OV_ANCHORED);
@@ -37,7 +37,7 @@ static void letGo() {
 bool plOpenDraft(const PlOpening& plugin) {
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers, drafts;
-    if (!plFromJson(plugin.code, settings, handlers, drafts)) { // opened empty, its next save would overwrite it
+    if (!plFromJson(plugin.code, settings, handlers, drafts)) { // opened empty, the next save would overwrite it
         toastErr(L"This plugin couldn't be read.");
         return false;
     }
@@ -110,7 +110,7 @@ void plOpenSaved() {
 }
 
 void plAskDiscard(std::function<void()> then) {
-    if (plCodeEdited()) plCodeChanged(); // the last letters count, too
+    if (plCodeEdited()) plCodeChanged(); // the last letters may not have been compiled yet
     if (!plDirty()) return then();
     std::wstring name = g_ped.name.empty() ? L"This plugin" : W(g_ped.name);
     confirmBox(L"Save your changes?",
@@ -151,14 +151,14 @@ void plGoOnWith(const Rec& work) {
     if (g_ped.open) return;
     const HWND focus = GetFocus();
     if (!plOpenDraft(openingOf(work))) return;
-    g_ped.savedJson.clear(); // what the service has is older
+    g_ped.savedJson.clear(); // the service has an older version
     g_ped.dirtyAt = -1;
     if (const std::wstring text = W(rg(work, "text")); !text.empty()) {
         plSetMode(true);
         plCodeReplace(0, -1, text);
         plCodeChanged();
     }
-    SetFocus(focus); // the maker is closed
+    SetFocus(focus); // plOpenDraft has moved it, but the maker is closed
     if (rg(work, "sent").empty()) return;
     g_ped.sentJson = plJson();
     g_ped.sentMeta = plMeta();
@@ -168,7 +168,7 @@ void plGoOnWith(const Rec& work) {
 
 // ---- "My plugins" ----
 
-// As the list has it by then: it may have come anew under the open menu, or while the plugin before was being saved.
+// Looks the plugin up only now, because a newer list may have arrived since the menu was opened.
 static void openMine(long long pid) {
     if (const Rec* plugin = plMine(pid)) plOpenDraft(openingOf(*plugin));
 }

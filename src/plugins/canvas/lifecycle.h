@@ -1,6 +1,6 @@
 // Opening a plugin in the maker, and whether it holds unsaved work.
 // Called by the start screen, "My plugins", the guide's examples, the title bar. UI thread only.
-// Whoever may replace an open plugin asks first, with plAskDiscard() of plugins.h.
+// Call plAskDiscard() of plugins.h before you replace an open plugin.
 #pragma once
 #include <memory>
 #include <string>
@@ -19,18 +19,18 @@ struct PlOpening {
     int installs = 0;
 };
 
-// Replaces g_ped and shows the Build tab. False, with a toast and nothing changed, when the code cannot be read.
+// Replaces g_ped and shows the Build tab. If the code can't be read, shows a notice, changes nothing and returns false.
 bool plOpenDraft(const PlOpening& plugin);
-void plShowStartScreen(); // lets go of the open plugin
+void plShowStartScreen(); // closes the plugin without saving it
 
-void plOpenSaved(); // the newest version of it that is known, in place of what was edited
+void plOpenSaved(); // replaces what was edited by the newest version that the service has told
 
-bool plDirty(); // a plugin that was never saved always is
+bool plDirty(); // true if it has unsaved changes; always true for a plugin that was never saved
 
-// Unsaved work for the next run: null when there is none, and another object after each change.
+// Returns the unsaved work, which is kept for the next start; null if there is none. Each change gives another object.
 std::shared_ptr<const Rec> plUnfinished();
-void plGoOnWith(const Rec& work); // back into the closed maker
+void plGoOnWith(const Rec& work); // opens it again after a start, while the maker is closed
 
-void plMineMenu(RECT anchor); // "New plugin" and the user's own
-void plForgetOthersWork();    // after a sign-in: lets go of a plugin that another account left in the maker
+void plMineMenu(RECT anchor); // "New plugin" and the user's own plugins
+void plForgetOthersWork();    // after a sign-in: closes a plugin that another account has left open
 bool plHolds(int slot);       // a box of the maker while a plugin is open: its author may come back to it

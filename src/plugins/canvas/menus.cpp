@@ -17,7 +17,7 @@ constexpr float QUICK_ADD_W = 360;
 
 // ---- quick add ----
 
-// How a kind's code begins, without its options and texts.
+// Returns the beginning of a kind's code, without options and texts.
 static std::wstring codeHint(std::string code) {
     for (const char* cut : {" {", " [", " \"", "(\""}) code = code.substr(0, code.find(cut));
     return W(code);
@@ -54,7 +54,7 @@ static void openAtPointer(Menu menu) {
 }
 
 void plCanvasMenu() {
-    if (g_drag.active) return; // a paste would renumber what is in the hand
+    if (g_drag.active) return; // a paste would change the paths of the dragged blocks
     Menu menu{addRow(L"Add an event or block…   Ctrl+K")};
     offerPaste(menu);
     menu.push_back(menuSeparator());

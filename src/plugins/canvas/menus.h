@@ -1,6 +1,6 @@
 // The popups of the canvas: the menus of a row and of the background, and quick add, the list of all kinds of block.
 // Called by right clicks, the toolbar, Ctrl+K and letters typed on the canvas. UI thread only.
-// Their rows look the selection up when they are chosen.
+// When a row is chosen, it acts on the block that is selected then.
 #pragma once
 #include "plugins/canvas/selection.h"
 

@@ -34,7 +34,7 @@ void plSelectMoved(PlPath path) {
     plChanged();
 }
 
-// In g_plRows; -1 when the selection was not laid out.
+// Returns the index in g_plRows, or -1 if the selection was not laid out.
 static int selectedRow() {
     int i = (int)g_plRows.size() - 1;
     while (i >= 0 && (g_plRows[i].path != g_ped.selPath || g_plRows[i].otherwise != g_ped.selElse)) i--;
@@ -78,7 +78,7 @@ void plInsertEvent(int index, PlNode event) {
     g_ped.handlers.insert(g_ped.handlers.begin() + index, std::move(event));
 }
 
-// These two give the path of the new node, or an empty one.
+// These two return the path of the new node, or an empty one if it was not added.
 static PlPath addEvent(const PlTarget& target, PlNode event) {
     if (!plRoomForEvents()) return {};
     int count = (int)g_ped.handlers.size();

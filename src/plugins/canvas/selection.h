@@ -1,32 +1,32 @@
-// The selected block, and the one way by which new blocks and events enter the plugin.
-// Called by clicks and keys on the canvas, the palette, quick add, the side panels, the guide. UI thread only. What is
-// inserted is selected, recorded as a change, and gets the keyboard in its first box.
+// Selects blocks, and inserts new blocks and events.
+// Called by clicks and keys on the canvas, the palette, quick add, the side panels, the guide. UI thread only.
+// Inserting also selects the new node, calls plChanged() and focuses its first text box.
 #pragma once
 #include "platform/platform.h"
 #include "plugins/canvas/paths.h"
 
-// Loads the inspector's boxes, gives the keyboard to the canvas, and unfolds and scrolls until the row shows.
+// Fills the inspector's text boxes, focuses the canvas, unfolds the event and scrolls until the row is visible.
 void plSelect(PlPath path, bool otherwise = false);
 void plDeselect();
-void plSelectMoved(PlPath path); // records a change by which paths may have come to name other blocks
-void plNav(int delta);           // selects the row so many further down; without a selection the first or the last
+void plSelectMoved(PlPath path); // the same after a change by which paths may lead to other blocks; calls plChanged()
+void plNav(int delta); // selects the row that many rows further down; without a selection the first or the last
 
-// Where a new node goes. An unset one, {}, means after the selection, as that is when the node comes.
+// Where a new node is inserted. {} means after the block that is selected at that time.
 struct PlTarget {
-    PlPath path; // of the node whose list takes a block; an event goes after the entry in which this lies
+    PlPath path; // of the node that gets the block; an event is inserted after the event in this path
     int branch = PL_BODY;
-    int index = 0;         // clamped when it is used
-    bool topLevel = false; // `index` counts the events, and is for an event only
+    int index = 0;         // limited to the list's length when it is used
+    bool topLevel = false; // `index` is that of an event; only for a new event
     bool valid = false;
 };
-PlTarget plAfterSel(); // at the end of a selected node that holds blocks, else right after it; unset without events
+PlTarget plAfterSel(); // at the end of the selected node if it can hold blocks, otherwise after it; {} without events
 
-// False when it was refused; for a 41st event and for a block without any event a toast says why.
+// Return false if nothing was inserted. Notices say that there are too many events, or none yet to hold a block.
 bool plInsertAt(PlTarget target, PlNode node);
 inline bool plInsertNode(PlNode node) { return plInsertAt({}, std::move(node)); }
-bool plInsert(const std::string& key, PlTarget target = {}); // a new node of that key of PL_KINDS
+bool plInsert(const std::string& key, PlTarget target = {}); // creates the node from a key of PL_KINDS
 
-// Puts an event among the others without any of the above; the folded ones stay folded.
+// Only adds an event to the others, without all of the above. Folded events stay folded.
 void plInsertEvent(int index, PlNode event);
 
-RECT plAddAnchor(); // for quick add: under the selected row while that shows, else the toolbar's button
+RECT plAddAnchor(); // where quick add opens: below the selected row, or at the toolbar's button if that is not visible

@@ -19,12 +19,12 @@ std::wstring plOneLine(const std::string& text) {
     return line;
 }
 
-// With two letters to spare: an ellipsis is not worth less than it hides.
+// Doesn't cut one or two letters, because the ellipsis needs room, too.
 static std::wstring cutAt(const std::wstring& text, size_t length) {
     return text.size() > length + 2 ? text.substr(0, length) + L"…" : text;
 }
 
-// The name in an operand that is nothing but "{var.NAME}" or "{set.NAME}"; else empty.
+// Returns the name in an operand that is only "{var.NAME}" or "{set.NAME}", otherwise an empty text.
 static std::string onlyFillIn(const std::string& operand, std::string_view opening) {
     if (!operand.starts_with(opening) || operand.find('}') != operand.size() - 1) return "";
     return operand.substr(opening.size(), operand.size() - opening.size() - 1);
@@ -32,7 +32,7 @@ static std::string onlyFillIn(const std::string& operand, std::string_view openi
 
 static PlSeg settingSeg(const std::string& key) { return {plSetLabel(key), PL_SEG_SETTING}; }
 
-// A number, a name, a setting or a text, whichever it is.
+// Returns an operand as a number, a name, a setting or a text.
 static PlSeg plValSeg(const std::string& operand) {
     if (plIsNum(operand)) return {W(operand), PL_SEG_NUMBER};
     if (std::string word = plTemplateWord(operand); !word.empty()) return {W(word), PL_SEG_NAME};
@@ -49,7 +49,7 @@ int plSegW(const PlSeg& seg) {
     return std::max(px(28), px(18) + textSize(F[FONT_SMALL], plSegText(seg)));
 }
 
-// In the largest of the units that it fills evenly. Each unit is 60 of the one before.
+// Uses the largest unit that gives a whole number. Each unit is 60 times the one before it.
 static std::wstring duration(const std::string& operand, const PlRange& range,
                              std::initializer_list<const wchar_t*> units) {
     double count = plCount(operand, range);
@@ -65,7 +65,7 @@ static const char* wordingOf(const Wordings& table, const std::string& key, cons
     return found == table.end() ? otherwise : found->second;
 }
 
-// `row`: of the condition editor; -1 when the comparison has none.
+// `row` is that of the comparison in the inspector; -1 if it can't be edited there.
 static void plLeafSegs(const PlCond& cond, int row, Segs& out) {
     static const Wordings VERBS = {
         {"empty", "is empty"},
@@ -135,7 +135,7 @@ static void plCondSegsOf(const PlCond& cond, Segs& out) {
 
 // ---- blocks ----
 //
-// A wording lists the segments with | between them. One that begins with a sign is the box of the operand so named:
+// A wording is a list of segments, separated by |. The first character tells when a segment is the box of an operand:
 //   =  a value: see plValSeg()    $  a name    #  a list    '  a text as it is    @  a setting
 //   !  a box that is particular to this kind of block: see ownSeg()
 // ? stands for the condition, and everything else is words.

@@ -1,6 +1,6 @@
-// A block as a short sentence, in which its operands stand as boxes: Send [Hi {mention}!] to this channel.
+// A block as a short sentence, with its operands in boxes: Send [Hi {mention}!] to this channel.
 // Called by the layout of blocks, and lists that name an event. UI thread only.
-// Built anew whenever it is asked for.
+// Nothing is kept: each call builds the sentence again.
 #pragma once
 #include "plugins/program/model/document.h"
 
@@ -10,12 +10,12 @@ enum : int { PL_SEG_WORD, PL_SEG_TEXT, PL_SEG_SETTING, PL_SEG_NAME, PL_SEG_NUMBE
 struct PlSeg {
     std::wstring text;
     int kind = PL_SEG_WORD;
-    int field = -1; // slot of the inspector's box that edits it; -1: a click does nothing special
+    int field = -1; // slot of the text box in the inspector that edits it; -1: none
 };
 
-std::vector<PlSeg> plSegs(const PlNode& node); // none for a loose stack and for what is unknown
+std::vector<PlSeg> plSegs(const PlNode& node); // none for a loose stack or an unknown kind
 
-std::wstring plSegText(const PlSeg& box); // cut short
+std::wstring plSegText(const PlSeg& box); // its text, shortened
 int plSegW(const PlSeg& seg);             // in pixels
 
 std::wstring plEventLabel(const PlNode& node); // the sentence as one line of text

@@ -6,7 +6,7 @@
 
 using Gdiplus::GraphicsPath;
 
-// The dent in a top edge and the tab under a bottom edge are the same line, walked the other way.
+// The notch in an upper edge and the tab under a lower edge are the same line, drawn in opposite directions.
 static void addNotch(GraphicsPath& path, float wall, float y, bool rightwards) {
     float left = wall + px(16), right = left + px(30), slope = px(7), deep = y + px(PL_TAB);
     Gdiplus::PointF points[] = {{left, y}, {left + slope, deep}, {right - slope, deep}, {right, y}};
@@ -14,7 +14,7 @@ static void addNotch(GraphicsPath& path, float wall, float y, bool rightwards) {
     path.AddLines(points, 4);
 }
 
-// Clockwise from the top left. It runs through the middle of pixels: neighbours share one sharp line.
+// Goes clockwise from the top left, through the middle of pixels, so that neighbouring blocks share one sharp line.
 static void plShapePath(GraphicsPath& path, const PlShape& shape) {
     float d = 2.0f * px(PL_TAB), left = shape.x + 0.5f, right = left + shape.width, y = shape.y + 0.5f;
     float wall = left + px(PL_INDENT);

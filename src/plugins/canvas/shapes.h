@@ -15,10 +15,10 @@ struct PlShape {
     bool noTab = false;
     float x = 0, y = 0, width = 0; // y: the top of the first row
     std::vector<float> rows;       // heights of the solid rows
-    std::vector<float> mouths;     // and of the gaps between them
+    std::vector<float> mouths;     // heights of the gaps between them, where the blocks inside it are
 };
 
 void plDrawShape(const PlShape& shape, COLORREF fill, COLORREF outline, unsigned char alpha = 255);
 void plStrokeShape(const PlShape& shape, COLORREF colour, float width, unsigned char alpha);
 
-COLORREF plEdgeColor(COLORREF fill); // the darker one of its outline
+COLORREF plEdgeColor(COLORREF fill); // a darker colour, for the outline

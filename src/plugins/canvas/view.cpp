@@ -63,5 +63,5 @@ static POINT belowEverything() {
 void plPlaceNew(PlNode& entry, const PlNode* near) {
     if (near && !gv(*near, "x").empty()) plSetPlace(entry, plPlaceOf(*near));
     else plSetPlace(entry, belowEverything());
-    plFreezePositions(); // last: `near` may be one of those that float
+    plFreezePositions(); // last, because it may give `near` a place, too
 }

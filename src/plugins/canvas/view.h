@@ -1,5 +1,5 @@
-// Where the last frame put things on the canvas: keys, menus and drops act on what the author last saw.
-// The canvas's painter fills it in every frame with blocks; edits and keys read it. UI thread only.
+// Where the last frame has drawn things on the canvas: keys, menus and drops refer to what the user last saw.
+// Set by the canvas's painter in each frame that shows blocks; read by edits and keys. UI thread only.
 // Rectangles and rows are in pixels of the window. An entry's "x" and "y" are in canvas units: unscaled, from g_plOrg.
 #pragma once
 #include "platform/platform.h"
@@ -10,11 +10,11 @@ struct PlRowInfo {
     bool otherwise = false; // the If's "Otherwise" row
     int y = 0, h = 0, x = 0;
 };
-extern std::vector<PlRowInfo> g_plRows; // from top to bottom, off screen too; an "Otherwise" directly follows its If
+extern std::vector<PlRowInfo> g_plRows; // from top to bottom, also invisible ones; "Otherwise" directly follows its If
 
 struct PlStackBox {
-    int top = 0; // number of the event or loose stack
-    RECT box{};  // all of it, with its hat
+    int top = 0; // as in a path
+    RECT box{};  // the whole event or loose stack, with its hat
     int x = 0, y = 0;
 };
 extern std::vector<PlStackBox> g_plStacks;
@@ -23,29 +23,29 @@ extern std::vector<PlStackBox> g_plStacks;
 struct PlSlot {
     PlPath path; // of the node whose list it lies in
     int branch = PL_BODY;
-    int index = 0;    // counts the blocks that are being dragged, too
-    int x = 0, y = 0; // where the first of them would begin
+    int index = 0;    // also counts the blocks that are being dragged
+    int x = 0, y = 0; // where the first dragged block would be
 };
 extern std::vector<PlSlot> g_plSlots;
 
-extern RECT g_plErrRow; // first row of the block that the check points at; empty while it does not show
+extern RECT g_plErrRow; // first row of the block with the error that the check has found; empty if invisible
 extern RECT g_plPal;    // the palette: what is dropped there is deleted
 extern RECT g_plView;   // the canvas
-extern POINT g_plOrg;   // where its (0, 0) lies
+extern POINT g_plOrg;   // position of the canvas's point (0, 0)
 extern RECT g_plAddBtn; // the toolbar's "Add block"
 extern bool g_plReveal; // asks the next frame to bring the selected row into view
 
-bool plCanvasShows(); // and nothing lies over it
-void plPanHome();     // the canvas glides back to its start
+bool plCanvasShows(); // true if the canvas is visible and no dialog lies above it
+void plPanHome();     // scrolls back to the start of the canvas
 
 POINT plCanvasPoint(POINT inWindow);
 POINT plWindowPoint(POINT onCanvas);
 POINT plPlaceOf(const PlNode& entry);
 void plSetPlace(PlNode& entry, POINT onCanvas);
 
-// Events without a place float in a column. This pins them where they were drawn, before another comes or moves; for a
-// move also those that stand lower than their place, pushed down by one that has grown.
+// Events without a place are drawn in a column. Before an event is added or moved, this gives them the place where they
+// were drawn; with `pushed` also those that are drawn below their own place, because an event above has grown.
 void plFreezePositions(bool pushed = false);
 
-// Gives a new event its place: right below `near` when that has one, else below everything.
+// Gives a new event its place: directly below `near` if that has one, otherwise below everything.
 void plPlaceNew(PlNode& entry, const PlNode* near);
