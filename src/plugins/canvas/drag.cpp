@@ -28,7 +28,7 @@ void plDragNewBlock(const std::string& key, POINT corner, POINT pointer) {
     g_plGrab = {std::min<int>(pointer.x - corner.x, px(60)), pointer.y - corner.y};
 }
 
-// ---- in the hand ----
+// ---- what is dragged ----
 
 bool plDragging(const DragState& drag) {
     return drag.active && (drag.kind == DRAG_BLOCK || drag.kind == DRAG_NEW_BLOCK);

@@ -1,4 +1,4 @@
-// The two bars of the Build tab: tools above, and below what the check found and how full the plugin is.
+// The two bars of the Build tab: tools above, and below the result of the check and how full the plugin is.
 #include "base/text.h"
 #include "net/session.h"
 #include "plugins/canvas/codebox.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// Hands out the places of a row of tools, from left to right.
+// Gives each tool its place, from left to right.
 struct Tools {
     int x, top, end;
 
@@ -71,7 +71,7 @@ void plPaintToolbar(RECT bar, int x0) {
     tip(test, L"Try the selected event - nothing is posted or changed");
 
     Tools tools{x0, top, test.left - px(12)};
-    if (tools.end - x0 < px(648)) tools.x = bar.left + px(13); // no room to line up with the title
+    if (tools.end - x0 < px(648)) tools.x = bar.left + px(13); // too narrow to align the tools with the title
     RECT mode = tools.next(170, 12);
     segmented(mode, {L"Blocks", L"Code"}, g_ped.codeMode, [](int i) { plSetMode(i == 1); });
     tip(mode, L"The same plugin as blocks or as text (Ctrl+E)");
@@ -89,7 +89,7 @@ struct Status {
     bool clickable = false;
 };
 
-// In code mode: of the error that the bar tells; 0 when it has none.
+// Returns the line of the error that the bar shows in code mode; 0 if the error has none.
 int errorLine() { return g_ped.codeErr.empty() ? g_ped.checkErrLine : g_ped.codeErrLine; }
 
 Status status() {
@@ -100,7 +100,7 @@ Status status() {
         if (errorLine() < 1) return {error, ink(RED), Ic::Info};
         return {L"Line " + std::to_wstring(errorLine()) + L": " + error, ink(RED), Ic::Info, true};
     }
-    if (!g_net.answers()) // nothing is checked meanwhile, and the maker may hide the banner
+    if (!g_net.answers()) // offline nothing is checked, and the maker may cover the banner
         return {RECONNECTING, ink(AMBER), Ic::Info};
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};
@@ -116,7 +116,7 @@ void showProblem() {
     }
 }
 
-// Gives the x at which they begin.
+// Returns the x at which they begin.
 int paintCounters(RECT bar) {
     int events = (int)g_ped.handlers.size(), blocks = plCountBlocks(g_ped.handlers) - events;
     int commands =

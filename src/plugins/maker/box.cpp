@@ -8,10 +8,10 @@
 #include "ui/frame.h"
 #include "ui/press.h"
 
-// When box and value last agreed: the value, and how the box showed it.
+// The value of each box when both last agreed, and how the box showed it.
 static struct { std::string value, shown; } g_agreed[FIELD_COUNT];
 
-static bool g_hasCaret[FIELD_COUNT]; // where the author left it, in the text that the box holds now
+static bool g_hasCaret[FIELD_COUNT]; // the box was focused since its text was set: its caret is where the user left it
 
 void plPutBox(int slot, const std::string& value) {
     HWND control = g_f[slot].hwnd;
@@ -36,7 +36,7 @@ bool plTakeBox(int slot, std::string& value) {
     return true;
 }
 
-// The box that the wheel took away from under the author's hands. The keyboard is still meant for it until they click.
+// The box in which the user was typing when it was scrolled out of view. Keys are meant for it until the next click.
 static struct {
     int slot = -1;
     unsigned pressedAt = 0, paintedAt = 0;
@@ -58,7 +58,7 @@ bool plFetchScrolledBox() {
     const int slot = g_scrolledAway.slot;
     if (!awaitsKeys(slot) || g_scrolledAway.paintedAt != g_paintAt) return false;
     g_focusField = slot;
-    for (int frame = 0; frame < 2; frame++) { // one scrolls, the next shows it
+    for (int frame = 0; frame < 2; frame++) { // the first frame scrolls, the second one shows the box
         repaint();
         UpdateWindow(g_hwnd);
     }

@@ -1,27 +1,27 @@
 // The maker's text boxes: each shows one text of the plugin, and writes what is typed straight into it.
-// Called by the inspector, the Details tab, and whatever loads a block or a plugin. UI thread only.
-// A box may show its text changed (one line has no line breaks), so the text is written only once somebody has typed.
+// Called by the inspector, the Details tab, and all that loads a block or a plugin. UI thread only.
+// A box may show its text changed (one line has no line breaks), so the text is written only after the user has typed.
 #pragma once
 #include <functional>
 #include <string>
 
 #include "platform/platform.h"
 
-// Places the box. What was typed goes into `value`, is recorded as a change, and gives true. A value that was changed
-// by something else, such as a chip, goes into the box.
+// Paints the text box and keeps it equal to `value`. If the user has typed, `value` is changed, plChanged() is called,
+// and it returns true. If something else has changed `value`, such as a chip, the box is updated.
 bool plBox(int slot, RECT r, std::string& value, COLORREF bg = 0);
 
-// Its halves. plField() is field() that answers g_ped.focusField and g_focusField: it scrolls its page until it fits,
-// then takes the keyboard; for g_ped.focusField with its text selected. plTakeBox() works while the box is hidden, too.
+// The two halves of plBox(). plField() paints the box. If g_ped.focusField or g_focusField is its slot, it scrolls
+// until the box is visible, then focuses it (the first also selects its text). plTakeBox() exchanges the texts, also
+// for a hidden box.
 void plField(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0);
 bool plTakeBox(int slot, std::string& value);
 
-// For a key that comes while the box it is meant for is scrolled out of view. True: the box is back and has the
-// keyboard.
+// Called for each key. If the user's text box was scrolled out of view, scrolls back, focuses it and returns true.
 bool plFetchScrolledBox();
 
-void plPutBox(int slot, const std::string& value); // fset() for these boxes: no edit; whoever types keeps the caret
+void plPutBox(int slot, const std::string& value); // fset() for these boxes: no edit, and the caret stays
 
-// As if it was typed there, shown or not: at the caret, or at the end of a text that has not had the keyboard yet. Also
-// at the end of one that is selected as a whole, since a click on the canvas does that.
+// Inserts a text as if it was typed, also into a hidden box: at the caret, or at the end if the box has not been
+// focused yet, or if all its text is selected, because a click on the canvas does that.
 void plTypeInto(int slot, const std::string& text);

@@ -37,7 +37,7 @@ void showPanel(int id) {
 void paintSidePanel(RECT r) {
     std::vector<SidePanel> panels = sidePanels();
     std::vector<std::wstring> names;
-    int shown = 0; // also for one that this mode lacks
+    int shown = 0; // the first one, if the selected panel does not exist in this mode
     for (const SidePanel& panel : panels) {
         if (panel.id == g_ped.panel) shown = (int)names.size();
         names.push_back(panel.name);
@@ -72,7 +72,7 @@ void plPaintBuild(RECT r, int x0) {
     RECT palette{body.left, body.top, body.left + px(PALETTE_W), body.bottom};
     divider(palette.right);
     plPaintCanvas({palette.right + line, body.top, panel.left - line, body.bottom});
-    bool hidden = std::exchange(g_fieldsHidden, g_fieldsHidden || plDragging()); // real ones would lie over the ghost
+    bool hidden = std::exchange(g_fieldsHidden, g_fieldsHidden || plDragging()); // they would cover what is dragged
     plPaintPalette(palette);
     paintSidePanel(panel);
     g_fieldsHidden = hidden;

@@ -1,4 +1,4 @@
-// The canvas of the Build tab: its ground, where the stacks stand, panning, and the ghost of a drag.
+// The canvas of the Build tab: its background, the places of the stacks, scrolling, and the picture of dragged blocks.
 #include "base/text.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/edits.h"
@@ -30,7 +30,7 @@ void dragGround(int x, int y) {
     if (g_drag.active) g_ped.pan = g_ped.panTo = {atPress.x - (x - g_drag.startX), atPress.y - (y - g_drag.startY)};
 }
 
-// Some of the blocks stay in view, and the start can always be reached.
+// Limits scrolling: some of the blocks stay visible, and the start can always be reached.
 void limitPan(const RECT& view) {
     PlPan &to = g_ped.panTo, pan = g_ped.pan;
     if (g_plStacks.empty()) {
@@ -55,8 +55,8 @@ void revealSelection(RECT view) {
     auto row = std::ranges::find_if(
         g_plRows, [](const PlRowInfo& row) { return row.path == g_ped.selPath && row.otherwise == g_ped.selElse; });
     if (row == g_plRows.end()) return;
-    InflateRect(&view, -px(36), -px(40)); // the margins at the start: a stack that stands there moves nothing
-    // Where the row will be when the canvas has come to rest, which under a held key it never has.
+    InflateRect(&view, -px(36), -px(40)); // the margins at the start, so that selecting a block there scrolls nothing
+    // The row's position when scrolling will have ended. (While a key is held, it never ends.)
     PlPan& to = g_ped.panTo;
     float x = row->x + roundf(g_ped.pan.x) - to.x, y = row->y + roundf(g_ped.pan.y) - to.y;
     to.y += y < view.top ? y - view.top : std::max(y + row->h - view.bottom, 0.0f);
@@ -65,7 +65,7 @@ void revealSelection(RECT view) {
 
 void scrollAtEdges(const RECT& view) {
     if (plOverPalette(g_drag)) return;
-    // A new block crosses the left edge on its way in. Scrolling then, the canvas would push its target away.
+    // A new block comes from the palette across the left edge. If the canvas scrolled then, the target would move away.
     static int arrivedIn = -1;
     const float across = scrollAtEdge(g_drag.curX, view.left, view.right);
     if (g_drag.kind == DRAG_BLOCK || across >= 0) arrivedIn = g_dragSession;
@@ -81,11 +81,11 @@ void steer(const RECT& view) {
     if (plDragging() || g_ped.panTo.x != g_ped.pan.x || g_ped.panTo.y != g_ped.pan.y) g_animating = true;
 }
 
-// ---- the ground ----
+// ---- the background ----
 
 COLORREF groundColour() { return C.light ? RGB(0xF6, 0xF7, 0xF9) : mix(C.bg, C.nav, 0.5f); }
 
-// One tile with its dot. Kept, since a thousand dots a frame cost more than all the blocks.
+// One tile with its dot. Kept, because drawing a thousand dots in each frame would cost more than all the blocks.
 HBRUSH dotBrush(int tile) {
     static HBRUSH brush = nullptr;
     static std::tuple<int, COLORREF, COLORREF> madeFor;
@@ -118,7 +118,7 @@ void paintGround(const RECT& view) {
 
 // ---- the stacks ----
 
-// Kept until the plugin changes: it takes the sentences of all blocks, and only bounds the panning.
+// Kept until the plugin changes, because it needs the sentences of all blocks, and is used only to limit scrolling.
 int stackWidth(int top) {
     static std::map<int, int> widths;
     static std::tuple<int, int, float> measuredAt;
@@ -128,9 +128,9 @@ int stackWidth(int top) {
     return width->second;
 }
 
-// Below those above it, however much they have grown since it got its place. Without one: below all.
+// Returns where a stack is drawn: at its place, or lower if those above it have grown. Without a place: below all.
 POINT cornerOf(int top, int hat) {
-    constexpr int GAP = 40, COLUMN_W = 70; // as far aside as blocks snap
+    constexpr int GAP = 40, COLUMN_W = 70; // COLUMN_W: the distance at which blocks still snap
     const PlNode& entry = *plTop(top);
     const bool floats = gv(entry, "x").empty();
     POINT at = plWindowPoint(floats ? POINT{0, hat ? int(PL_HAT) + 1 : 0} : plPlaceOf(entry));
@@ -163,9 +163,9 @@ void paintStacks(const RECT& view) {
     std::ranges::sort(g_plStacks, {}, &PlStackBox::top);
 }
 
-// ---- what floats above them ----
+// ---- what lies above them ----
 
-// Beside its block; under it where the canvas ends too soon.
+// Paints the error beside its block, or below it if there is too little room.
 void paintErrorBubble(const RECT& view, const RECT& row) {
     std::wstring text = W(g_ped.checkErr);
     int width = px(260), textW = px(222), textH = measureTextH(text, F[FONT_CAPTION], textW);
@@ -180,12 +180,12 @@ void paintErrorBubble(const RECT& view, const RECT& row) {
         ink(RED), DT_WORDBREAK);
 }
 
-// It gives way to blocks: half hidden it would be litter.
+// Paints the hint only if no stack covers a part of it.
 void paintHint(const RECT& view) {
     std::wstring text = L"Drag the background to move around • wheel: up / down • Shift + wheel: sideways";
     RECT r{view.left + px(14), view.bottom - px(28), view.right - px(126), view.bottom - px(8)};
     auto end = [&] { return r.left + textSize(F[FONT_CAPTION], text); };
-    for (size_t last; end() > r.right; text.resize(last)) // on a narrow canvas only the advice that fits whole
+    for (size_t last; end() > r.right; text.resize(last)) // a narrow canvas shows only the parts of the text that fit
         if ((last = text.rfind(L" • ")) == text.npos) return;
     r.right = end();
     bool covered = std::ranges::any_of(g_plStacks, [&](const PlStackBox& stack) {
@@ -234,7 +234,7 @@ void paintDeleteSign() {
 void plPaintCanvas(RECT view) {
     glide();
     g_plView = view;
-    for (int kind : {DRAG_BLOCK, DRAG_NEW_BLOCK}) takeDrops(kind, {0, 0, g_W, g_H}); // it looks itself
+    for (int kind : {DRAG_BLOCK, DRAG_NEW_BLOCK}) takeDrops(kind, {0, 0, g_W, g_H}); // plFinishDrag decides
     g_plOrg = {view.left + px(36) - (int)lroundf(g_ped.pan.x), view.top + px(40) - (int)lroundf(g_ped.pan.y)};
     plAimDrag(g_drag);
 
@@ -258,7 +258,7 @@ void plPaintCanvas(RECT view) {
 void plPaintDrag(RECT body) {
     if (!plDragging()) return;
     bool faint = plOverPalette(g_drag), deletes = faint && g_drag.kind == DRAG_BLOCK;
-    drawScrollbars(false); // now, or they would come after the frame and lie over cover and ghost
+    drawScrollbars(false); // now, because later they would be painted over the dragged blocks
     g_scrollAreas.clear();
     if (deletes) blendRect(g_plPal, C.panel, 225);
     Clip clip(body);

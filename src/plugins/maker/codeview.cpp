@@ -17,7 +17,7 @@
 
 namespace {
 
-// Letters of one colour on one row.
+// Neighbouring letters of one colour on one row.
 struct Run {
     std::wstring text;
     PlSpan::Kind kind;
@@ -27,7 +27,7 @@ using Row = std::vector<Run>;
 
 int widthOf(std::wstring_view text) { return textSize(F[FONT_MONO], std::wstring(text)); }
 
-// One for each character.
+// Returns the kind of each character.
 std::vector<PlSpan::Kind> kindsOf(const std::wstring& text) {
     std::vector<PlSpan::Kind> kinds(text.size(), PlSpan::Plain);
     for (const PlSpan& span : plCodeSpans(text))
@@ -41,7 +41,7 @@ Row rowOf(std::wstring_view text, const PlSpan::Kind* kinds, int indent) {
     for (size_t from = 0, to = 0; from < text.size(); from = to) {
         while (to < text.size() && kinds[to] == kinds[from]) to++;
         const std::wstring_view letters = text.substr(from, to - from);
-        const int right = indent + widthOf(text.substr(0, to)); // widths are rounded: their sum would leave the grid
+        const int right = indent + widthOf(text.substr(0, to)); // measured from the start, because widths are rounded
         if (letters.find_first_not_of(L' ') != letters.npos)
             row.push_back({std::wstring(letters), kinds[from], left, right});
         left = right;
@@ -55,7 +55,7 @@ void drawRow(const Row& row, int x, int y) {
             plSpanColour(run.kind), DT_SINGLELINE | DT_NOCLIP);
 }
 
-// How much of the rest of a line goes on one row: whole words where there are any, and never half an emoji.
+// Returns how many characters of a line fit on one row: whole words if possible, and never half an emoji.
 size_t fittingLength(const std::wstring& rest, int room) {
     if (rest.size() <= size_t(room) && widthOf(rest) <= room) return rest.size();
     size_t length = 0;
@@ -70,7 +70,7 @@ size_t fittingLength(const std::wstring& rest, int room) {
     return blank != rest.npos && blank >= std::max<size_t>(4, rest.find_first_not_of(L' ')) ? blank + 1 : length;
 }
 
-// The rest of a long line stands half a level further in, so that it is not taken for a block.
+// The rest of a long line is indented by half a level, so that it doesn't look like a nested block.
 void addLine(std::vector<Row>& rows, std::wstring line, const PlSpan::Kind* kinds, int width) {
     const size_t depth = std::min(line.find_first_not_of(L' '), line.size());
     const int hang = std::min(widthOf(std::wstring(depth + 2, L' ')), width / 2);
@@ -96,7 +96,7 @@ std::vector<Row> layOut(const std::wstring& code, int width) {
 }
 
 const std::vector<Row>& rowsOf(const std::wstring& code, int width) {
-    constexpr size_t MOST_CHARACTERS = 200000; // all of the guide, and a large plugin beside it
+    constexpr size_t MOST_CHARACTERS = 200000; // the whole guide and a large plugin
     static std::map<std::tuple<float, int, std::wstring>, std::vector<Row>, std::less<>> kept;
     static size_t characters = 0;
     if (auto found = kept.find(std::tie(g_dpi, width, code)); found != kept.end()) return found->second;
@@ -155,7 +155,7 @@ void plPaintCodeView(RECT r) {
     const wchar_t* title = !plAt(g_ped.selPath)        ? L"The whole plugin as code"
                            : g_ped.selPath.size() == 1 ? L"This event as code"
                                                        : L"This block as code";
-    const bool roomy = page.w >= px(300); // for the longest title and the button's icon
+    const bool roomy = page.w >= px(300); // room for the longest title and the button's icon
     const int parting = head.right - px(roomy ? 90 : 62);
     txt(title, {head.left, head.top, parting - px(6), head.bottom}, F[FONT_BODY_STRONG], C.text);
     button({parting, head.top, head.right, head.bottom}, L"Copy", BtnKind::Neutral, copySelection, Ic::Copy);
@@ -164,7 +164,7 @@ void plPaintCodeView(RECT r) {
     const int pad = px(10), width = page.w - 2 * pad;
     const RECT box{page.x, page.y, page.x + page.w, page.y + plDrawCode(code, 0, 0, width, false) + 2 * pad};
     RECT near{box.left, std::max(box.top, r.top - 2 * pad), box.right, std::min(box.bottom, r.bottom + 2 * pad)};
-    if (near.top < near.bottom) { // a long plugin's box is many windows high
+    if (near.top < near.bottom) { // only what is near the view: a long plugin's box is many windows high
         fillR(near, 10 * g_dpi, C.nav);
         strokeR(near, 10 * g_dpi, C.alt);
         plDrawCode(code, box.left + pad, box.top + pad, width, true);

@@ -25,7 +25,7 @@ void chooseIcon(int index) {
 
 void uploadPicture() {
     auto uploaded = [plugin = g_plResets](const std::string& fid) {
-        if (plugin != g_plResets) return; // another one is open by now
+        if (plugin != g_plResets) return; // another plugin is open now
         g_ped.img = fid;
         plChanged();
         toast(L"Picture uploaded", L"Save the plugin to use it.", GREEN, Ic::Check, 2200);

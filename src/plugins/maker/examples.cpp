@@ -34,7 +34,7 @@ const PlExample& plExample(const char* code) {
     return example;
 }
 
-// ---- taking one over ----
+// ---- adding one to the plugin ----
 
 void renameCalls(std::vector<PlNode>& blocks, const std::string& from, const std::string& to) {
     for (PlNode& block : blocks) {
@@ -63,7 +63,7 @@ void renameSetting(std::vector<PlNode>& nodes, const std::string& from, const st
     }
 }
 
-// The first of key, key2, key3 that is free, or names a setting of the plugin that can serve for this one.
+// Returns the first of key, key2, key3 that is free, or whose setting has the same type and can be used instead.
 std::string keyFor(const PlSet& setting) {
     std::string key = setting.key;
     const PlSet* taken;
@@ -72,7 +72,7 @@ std::string keyFor(const PlSet& setting) {
     return key;
 }
 
-// Without the settings that the plugin has already, and with names that it does not have yet.
+// Returns the example without the settings that the plugin already has, and with names that are free in the plugin.
 PlExample fittedToPlugin(PlExample example) {
     for (PlSet& setting : example.settings)
         if (std::string key = keyFor(setting); key != setting.key)
@@ -107,7 +107,7 @@ int widthOf(const std::vector<PlNode>& nodes) {
     return width;
 }
 
-// Gives the height of their frame.
+// Returns the height of their frame.
 int layBlocks(const PlExample& example, const PlLay& lay, int x, int top) {
     int y = top + px(FRAME_PAD + PL_HAT);
     for (const PlNode& handler : example.handlers)
@@ -129,7 +129,7 @@ void paintCode(const PlPage& page, const std::wstring& code, RECT box) {
     plDrawCode(code, box.left + px(FRAME_PAD), box.top + px(12), box.right - box.left - 2 * px(FRAME_PAD), true);
 }
 
-// Side by side where the page is wide and the blocks, which cannot wrap, leave the code enough of it.
+// Side by side if the page is wide, and if the blocks, which can't wrap, leave enough room for the code.
 void paintBothForms(PlPage& page, const PlGuideItem& item) {
     const PlExample& example = plExample(item.code);
     const std::wstring code = W(item.code);
@@ -162,7 +162,7 @@ void plAddExample(const char* code) {
     if (!plRoomForEvents(int(example.handlers.size()))) return;
     if (!example.settings.empty() && !plRoomForSettings(int(example.settings.size()))) return;
     g_ped.tab = PL_TAB_BUILD;
-    const PlDeclared declared(g_ped.settings); // the example names some of them
+    const PlDeclared declared(g_ped.settings); // the example may use some of them
     if (g_ped.codeMode) plCodeAppend(plToText(example.settings, example.handlers));
     else addAsBlocks(example);
     toast(L"Added to your plugin", L"Change it as you like.", GREEN, Ic::Check, 2200);

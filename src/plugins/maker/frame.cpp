@@ -22,7 +22,7 @@
 bool g_plFill = false;
 bool g_plGuideOnly = false;
 
-// ---- coming and going ----
+// ---- opening and closing ----
 
 // The dialog from which the maker was opened.
 static Mo g_plFrom = Mo::None;
@@ -37,7 +37,7 @@ void openPluginMaker() {
     openModal(Mo::PluginMaker);
     SetFocus(g_hwnd);
     plAskMine();
-    if (g_ped.open) SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr); // it may have been left before its check
+    if (g_ped.open) SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr); // it may have been closed before the check
 }
 
 static const wchar_t* plBackLabel() {
@@ -61,7 +61,7 @@ void plBackTarget() {
 namespace {
 
 const int TITLE_H = 58;
-const int ROOMY = 1060; // in a narrower maker the title bar has no room for all of its words
+const int ROOMY = 1060; // a maker of this width has room for all labels in its title bar
 
 void toggleFill() { g_plFill = !g_plFill; }
 
@@ -78,7 +78,7 @@ void editName() {
 
 void leaveGuide() { g_plGuideOnly = false; }
 
-// Pages and side panels share two offsets. Whatever led to another one, it shows from its top.
+// Pages and side panels share two scroll positions, so each one that is opened begins at its top.
 void startAtTop() {
     static std::tuple<int, bool, bool, int, int> last;
     const std::tuple shown{g_plResets, g_plGuideOnly, g_ped.codeMode, g_ped.tab, g_ped.panel};
@@ -86,7 +86,7 @@ void startAtTop() {
     for (int area : {SCROLL_SETTINGS, SCROLL_PANEL}) plScrollToTop(area);
 }
 
-// Gives its right end.
+// Returns its right edge.
 int paintBack(RECT bar, bool worded) {
     const std::wstring label = plBackLabel();
     int left = bar.left + px(18), top = bar.top + px(13);
@@ -144,7 +144,7 @@ void paintPluginTitle(RECT bar, int x0, bool roomy) {
     const bool dirty = plDirty();
     RECT save = buttonEndingAt(bar, bar.right - px(roomy ? 96 : 90), roomy ? 128 : 100);
     RECT mine = buttonEndingAt(bar, save.left - px(8), roomy ? 138 : 124);
-    constexpr int TABS = 264; // what their words need
+    constexpr int TABS = 264; // the width that their labels need
     int nameW = std::clamp(int(0.2f * (bar.right - px(18) - x0)), px(150), px(280));
     if (!roomy) nameW = std::clamp<int>(mine.left - px(14 + TABS + 50) - x0, px(60), nameW);
     paintName(x0, bar.top, nameW, dirty);
@@ -165,7 +165,7 @@ void paintPlainTitle(RECT bar, int x) {
         button(buttonEndingAt(bar, mine.left - px(10), 140), L"Back", BtnKind::Subtle, leaveGuide, Ic::Reply);
 }
 
-// Chips put their text into the box that was used last.
+// Remembers the text box that was used last, because a click on a chip inserts its text there.
 void rememberBox() {
     HWND focus = GetFocus();
     for (int slot = FIELD_PLUGIN_NAME; slot < FIELD_VARIABLE_NAME; slot++) {
@@ -188,7 +188,7 @@ void paintPluginMaker(RECT r) {
     startAtTop();
 
     const RECT body{r.left + 1, r.top + px(TITLE_H + 1), r.right - 1, r.bottom - px(g_ped.open ? 2 : 6)};
-    const int margin = (x0 - r.left + px(18)) / 2; // pages are as wide as the title, and in the middle
+    const int margin = (x0 - r.left + px(18)) / 2; // pages are as wide as the title, and centred
     const RECT column{r.left + margin, body.top, r.right - margin, body.bottom};
     if (!g_ped.open) {
         paintPlainTitle(bar, x0);

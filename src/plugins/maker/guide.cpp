@@ -14,7 +14,7 @@ namespace {
 
 constexpr int LIST_W = 214, WIDEST_PAGE = 1040;
 
-bool g_revealSection = false; // the list scrolls to the one that was opened
+bool g_revealSection = false; // the list has to scroll to the section that was opened
 
 void openSection(int section) {
     g_ped.guideAt = section;
@@ -35,7 +35,7 @@ bool plHas(const std::wstring& text, const std::wstring& query) { return lowered
 
 struct PlRefRow {
     std::wstring a, b;
-    COLORREF colour = 0; // of a dot before it
+    COLORREF colour = 0; // of the dot before it; 0: none
 };
 
 std::vector<PlRefRow> rowsOf(int section, const std::wstring& query) {
@@ -49,7 +49,7 @@ std::vector<PlRefRow> rowsOf(int section, const std::wstring& query) {
     return rows;
 }
 
-// "Drop on the left" is no code, whatever words it holds.
+// Texts such as "Drop on the left" are no code, even if they contain words of the language.
 bool isProse(const PlRefRow& row) { return iswupper(wint_t(row.a[0])); }
 
 void tableRow(PlPage& page, const PlRefRow& row, int leftW) {
@@ -72,7 +72,7 @@ void tableRow(PlPage& page, const PlRefRow& row, int leftW) {
     tip(seen, L"Click to copy");
 }
 
-// The code's column grows with its longest line, up to a good half; beyond that the line wraps.
+// The left column is as wide as its longest line, up to a little more than half of the page. Longer lines wrap.
 void plGuideTable(PlPage& page, const std::vector<PlRefRow>& rows) {
     if (rows.empty()) return;
     int leftW = std::min(px(360), int(page.w * 0.44f));
@@ -163,7 +163,7 @@ void sectionRow(PlPage& list, int index, bool current) {
     hit(r, [index] { openSection(index); });
 }
 
-// A small window has no room for all twenty.
+// They can be scrolled, because a small window has no room for all twenty.
 void paintSections(RECT r, bool searching) {
     field(FIELD_GUIDE_SEARCH, {r.left + px(12), r.top + px(10), r.right - px(12), r.top + px(44)});
     PlPage list({r.left, r.top + px(52), r.right, r.bottom}, SCROLL_PANEL, 2, 10);
@@ -175,7 +175,7 @@ std::wstring typedQuery() {
     static std::wstring last;
     std::wstring query = lowered(ftext(FIELD_GUIDE_SEARCH));
     query.erase(query.find_last_not_of(L' ') + 1);
-    if (std::exchange(last, query) != query) plScrollToTop(SCROLL_SETTINGS); // other finds are read from their start
+    if (std::exchange(last, query) != query) plScrollToTop(SCROLL_SETTINGS); // shows new results from their beginning
     return query;
 }
 

@@ -14,7 +14,7 @@ struct PlGuideRow {
 struct PlGuideItem {
     const wchar_t* title;
     const wchar_t* text; // may be empty
-    const char* code;    // a whole plugin, laid out as plToText() would
+    const char* code;    // a complete plugin, formatted like the output of plToText()
 };
 
 struct PlGuideSec {
@@ -25,6 +25,6 @@ struct PlGuideSec {
     std::vector<PlGuideItem> items;
 };
 
-constexpr int PL_GUIDE_ALL_BLOCKS = 18; // its table is made of PL_KINDS
+constexpr int PL_GUIDE_ALL_BLOCKS = 18; // the section whose table is made from PL_KINDS
 
 const std::vector<PlGuideSec>& plGuide();

@@ -1,6 +1,6 @@
 // The 49 kinds of block that can be placed, and their nine categories.
 // Called by the palette, quick add, the canvas, the inspector and the guide. Constant: any thread.
-// The order of both tables is the order in which the author sees them.
+// The user sees both in the order of their tables.
 #pragma once
 #include <array>
 
@@ -37,14 +37,14 @@ struct PlKind {
     const char* code; // how it is written in the plugin language
     int guide;        // the section that explains it
 
-    bool isEvent() const { return std::string_view(key).starts_with("on:"); } // or function: a top-level entry
+    bool isEvent() const { return std::string_view(key).starts_with("on:"); } // also true for a function
 };
 extern const std::array<PlKind, 49> PL_KINDS;
 
 inline constexpr std::array<const char*, 9> PL_CATS = {"Events",    "Messages", "Roles",      "Logic",    "Loops",
                                                        "Variables", "Lists",    "Saved data", "Functions"};
 
-const PlKind* plKindOf(const PlNode& node); // null for a loose stack and for what is unknown
+const PlKind* plKindOf(const PlNode& node); // null for a loose stack or an unknown kind
 bool plIsChangeBy(const PlNode& node);      // a maths block that adds to its own variable
 
 // The same in every theme.

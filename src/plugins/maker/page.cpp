@@ -16,10 +16,10 @@ PlPage::~PlPage() {
     g_page = outer;
     g_fieldClip = outerFieldClip;
     clipHits(firstHit, area);
-    if (g_tipText != outerTip && !PtInRect(&area, g_ctx->mouse)) g_tipText.clear(); // of a row that is scrolled away
+    if (g_tipText != outerTip && !PtInRect(&area, g_ctx->mouse)) g_tipText.clear(); // of a row that is out of view
     int max = std::max<int>(y + offset - area.bottom, 0);
     scrollArea(area, scroll, max);
-    if (offset > max) g_animating = true; // the content shrank: this frame was drawn too high
+    if (offset > max) g_animating = true; // the content has become shorter: the next frame draws it in the right place
 }
 
 PlPage* PlPage::current() { return g_page; }
@@ -56,7 +56,7 @@ void PlPage::pair(const std::wstring& name, COLORREF nameColour, const std::wstr
 
 bool PlPage::box(int slot, std::string& value, float height) { return plBox(slot, row(height, 10), value); }
 
-// Without gliding: letters that are typed meanwhile would miss the box that waits for them.
+// Scrolls without an animation, because letters that are typed meanwhile would miss the box.
 void PlPage::reveal(const RECT& r) {
     int above = area.top - r.top, below = r.bottom - area.bottom;
     if (above <= 0 && below <= 0) return;

@@ -1,4 +1,4 @@
-// The column of all kinds of block beside the canvas: to be clicked, dragged and searched.
+// The palette beside the canvas: all kinds of block, to be clicked, dragged and searched.
 #include "base/text.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/selection.h"
@@ -11,7 +11,7 @@
 
 // ---- searching ----
 
-// The table has no other capitals than A to Z.
+// lowerAscii is enough, because PL_KINDS has no other capital letters than A to Z.
 static std::string query() { return lowerAscii(fstr(FIELD_PALETTE_SEARCH)); }
 
 static bool plKindMatches(const PlKind& kind, const std::string& query) {

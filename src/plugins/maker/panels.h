@@ -1,5 +1,5 @@
 // The side panels of the Build tab.
-// Called by plPaintBuild(), each frame, with the room below the panels' switch. UI thread only.
+// Called by plPaintBuild(), each frame, with the area below the switch for the panels. UI thread only.
 // They share SCROLL_PANEL.
 #pragma once
 #include <string>
@@ -7,7 +7,7 @@
 
 #include "platform/platform.h"
 
-// Of the open plugin, kept until it changes: finding them takes a walk through every block.
+// Names of variables or lists. Kept until the plugin changes, because finding them takes a walk through every block.
 const std::vector<std::string>& plNamesInUse(bool lists);
 
 // With blocks

@@ -1,4 +1,4 @@
-// The maker while no plugin is open: the templates, and the way to the guide.
+// The start screen of the maker, while no plugin is open: the templates, and a button that opens the guide.
 #include "base/text.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
@@ -24,7 +24,7 @@ void openTemplate(size_t index) {
                  .descr = chosen.description,
                  .icon = chosen.icon,
                  .code = plCodeJsonOf(settings, handlers)});
-    g_ped.focusField = FIELD_PLUGIN_NAME; // once the Details tab shows
+    g_ped.focusField = FIELD_PLUGIN_NAME; // gets the focus when the Details tab is opened
 }
 
 void openGuide() { g_plGuideOnly = true; }

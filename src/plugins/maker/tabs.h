@@ -1,6 +1,6 @@
-// What the maker shows below its title bar, but for the Build tab and the guide: start screen, Details and Publish.
+// What the maker shows below its title bar, except the Build tab and the guide: start screen, Details and Publish.
 // Called by the maker's frame, each frame. UI thread only.
-// `body` is all that lies below the title bar; `column` the part of it that begins where the title does.
+// `body` is all that lies below the title bar; `column` is the middle part of it, without the margins.
 #pragma once
 #include "plugins/maker/page.h"
 
@@ -8,7 +8,7 @@ void plPaintStart(RECT body, RECT column);
 void plPaintDetails(RECT body, RECT column);
 void plPaintPublish(RECT body, RECT column);
 
-// A page of two parts: side by side where there is room, else one under the other.
+// Paints a page of two parts: side by side if there is room, otherwise one below the other.
 void plTwoParts(RECT body, RECT column, void (*first)(PlPage&), void (*second)(PlPage&));
 
 inline constexpr wchar_t PL_PROMISE[] =

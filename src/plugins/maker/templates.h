@@ -1,6 +1,6 @@
-// The plugins to start from. Each works as it is.
+// Complete plugins from which the user can start.
 // Called by the maker's start screen. Constant: any thread.
-// The order is the order of their cards.
+// Their cards have the same order.
 #pragma once
 #include <array>
 

@@ -22,9 +22,9 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-// ---- who uses a name ----
+// ---- where a name is used ----
 
-// Depth first, in the order of the canvas.
+// Called for all blocks, each one before those inside it.
 using Visit = std::function<void(const PlNode& block, const PlPath& path)>;
 
 void visitInside(const PlNode& holder, PlPath& path, const Visit& visit) {
@@ -87,10 +87,10 @@ Names savedNames() {
     return names;
 }
 
-// All that takes a walk through every block, kept until the plugin changes.
+// What only a walk through every block can find. It is kept until the plugin changes.
 struct Census {
     Names vars, lists, saved;
-    std::map<std::string, int> uses; // of the names that have been shown
+    std::map<std::string, int> uses; // how many blocks use a name; only for names that have been shown
 };
 
 Census& census() {
@@ -171,7 +171,7 @@ void paintMakeButtons(PlPage& page) {
 
 // ---- variables and lists ----
 
-constexpr char LIST_MARK = '\x1E'; // begins a test's value that is a list
+constexpr char LIST_MARK = '\x1E'; // first character of a list, in the values of a test
 
 bool tested() { return !g_ped.testVars.empty() || !g_ped.testFills.empty(); }
 
@@ -188,7 +188,7 @@ int itemsOf(const std::string& list) {
 
 std::wstring counted(int n, const wchar_t* thing) { return std::to_wstring(n) + L" " + thing + (n == 1 ? L"" : L"s"); }
 
-// At the left of `room`, and at most half as wide.
+// At the left of `room`, and at most half as wide. Returns its place.
 RECT paintPill(RECT room, const std::wstring& label, COLORREF colour) {
     room.right = std::min<int>((room.left + room.right) / 2, room.left + textSize(F[FONT_LABEL], label) + px(18));
     fillR(room, 12 * g_dpi, colour);
@@ -196,7 +196,7 @@ RECT paintPill(RECT room, const std::wstring& label, COLORREF colour) {
     return room;
 }
 
-// Gives the x at which they begin.
+// Returns the x at which they begin.
 int paintTools(RECT line, const std::string& name, bool list) {
     auto tool = [&](Ic ic, const std::wstring& tooltip, void (*action)(const std::string&)) {
         iconButton({line.right - px(28), line.top, line.right, line.bottom}, ic,

@@ -17,7 +17,7 @@ void plDrawPic(int x, int y, int size, int iconIndex, const std::string& img, fl
 
 void plCard(int x, int y, int width, const Rec& plugin, const std::wstring& name, const std::wstring& subtitle) {
     int iconIndex = (int)std::clamp<long long>(toI(rg(plugin, "icon")), 0, PL_ICON_COUNT - 1);
-    bool near = y > -g_H && y < 2 * g_H; // a long list fetches no picture that nobody sees
+    bool near = y > -g_H && y < 2 * g_H; // pictures far out of view are not downloaded
     plDrawPic(x, y, px(44), iconIndex, near ? rg(plugin, "img") : "", 12 * g_dpi);
     textOrTip(name, {x + px(56), y, x + width, y + px(24)}, F[FONT_BODY_STRONG], C.text);
     textOrTip(subtitle, {x + px(56), y + px(24), x + width, y + px(42)}, F[FONT_CAPTION], C.textMuted);

@@ -1,4 +1,4 @@
-// How a plugin is shown wherever it appears: its picture, the head of its card, what it can do; and the chip.
+// Paints what plugins look like everywhere: the picture, the head of a card, the list of what it can do; and chips.
 // Called by the Plugins tab and the maker.
 // UI thread, inside a frame.
 #pragma once
@@ -11,7 +11,7 @@
 #include "plugins/program/model/document.h"
 #include "ui/action.h"
 
-// The uploaded picture `img` once it has arrived, else row `iconIndex` of PL_ICONS. A radius below 0 gives a circle.
+// Paints the uploaded picture `img`, or until it has arrived the icon in PL_ICONS. A negative radius gives a circle.
 void plDrawPic(int x, int y, int size, int iconIndex, const std::string& img, float radius);
 
 // Picture (the record's "icon" and "img"), name and subtitle; 44 high.
@@ -19,6 +19,6 @@ void plCard(int x, int y, int width, const Rec& plugin, const std::wstring& name
 
 void chip(RECT r, const std::wstring& label, bool selected, Action onClick = {});
 
-// `caps` is the service's comma list. Icon colour 0 is the accent. Returns the y below the list.
+// Lists what a plugin can do: `caps`, separated by commas. Icon colour 0 is the accent. Returns the y below the list.
 int plDrawCaps(int x, int y, int width, const std::string& caps, const std::vector<PlSet>& settings,
                COLORREF iconColour = 0);

@@ -17,7 +17,7 @@ constexpr int MAX_INPUTS = 16; // further settings are not shown, and are sent a
 constexpr long long STAFF_PERMS =
     Perm::Administrator | Perm::ManageServer | Perm::ManageChannels | Perm::ManageRoles | Perm::Kick | Perm::Ban;
 
-static std::array<std::string, MAX_INPUTS> g_keys; // of the settings that have the text fields
+static std::array<std::string, MAX_INPUTS> g_keys; // for each text field, the key of its setting
 
 static int slotOf(const PlSet& set) {
     return FIELD_SETTING_VALUE + int(std::ranges::find(g_keys, set.key) - g_keys.begin());
@@ -58,7 +58,7 @@ using Values = std::map<std::string, std::string>; // by the settings' keys
 
 static const char* settingsKey(PlFormMode mode) { return mode == PLFORM_UPDATE ? "newsettings" : "settings"; }
 
-// Who types in one goes on there, wherever an update puts its setting.
+// Gives each setting a text field. It keeps that when an update moves it, so that the user can go on typing.
 static void shareOutFields() {
     const std::span inputs(g_plv.formSets.data(), inputCount());
     for (std::string& key : g_keys)
@@ -82,7 +82,7 @@ static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
 static void openStored(PlFormMode mode, const Rec& plugin) {
     g_keys = {};
     for (int i = 0; i < MAX_INPUTS; i++)
-        fset(FIELD_SETTING_VALUE + i, L""); // Ctrl+Z brings back nothing of another one
+        fset(FIELD_SETTING_VALUE + i, L""); // so that Ctrl+Z can't bring back texts of another plugin
     openForm(mode, plugin, plValsFrom(rg(plugin, "values")));
     plShowView(PLV_FORM);
 }
@@ -103,7 +103,7 @@ static bool isEdited() {
     return false;
 }
 
-// The fields are read now: the click may come before the frame that follows the last letter.
+// Reads the texts only now, because the click may come before the frame that follows the last letter.
 static void takeTexts() {
     for (int i = 0; i < inputCount(); i++)
         if (const PlSet& set = g_plv.formSets[i]; set.type == "text") g_plv.formValues[set.key] = fstr(slotOf(set));
@@ -129,7 +129,7 @@ void plFollowForm(const Rec& plugin) {
         else followValue(g_plv.formValues[set.key], before, after);
         if (set.type == "text" && i < inputCount()) followField(slotOf(set), before, after);
     }
-    // An approval names no version: it counts for the newest. So the form shows that one, and asks for consent again.
+    // An approval names no version and counts for the newest one. So the form shows that, and asks for consent again.
     auto differs = [&](const char* key) { return rg(plugin, key) != rg(g_plv.formPlugin, key); };
     if (!differs(settingsKey(g_plv.formMode)) && !(needsConsent() && differs("newcaps"))) {
         g_plv.formPlugin = plugin;
@@ -137,7 +137,7 @@ void plFollowForm(const Rec& plugin) {
     }
     takeTexts();
     Values values = g_plv.formValues;
-    values.merge(now); // of settings that are new
+    values.merge(now); // adds those of new settings
     openForm(g_plv.formMode, plugin, std::move(values));
 }
 
@@ -150,7 +150,7 @@ std::string plFormJson() {
 }
 
 static void submit() {
-    if (g_plv.view != PLV_FORM || (needsConsent() && !g_plv.consent)) return; // a click on the frame before
+    if (g_plv.view != PLV_FORM || (needsConsent() && !g_plv.consent)) return; // the click belongs to an older frame
     Pkt request = g_plv.formMode == PLFORM_ADD
                       ? Pkt("pl_install").s("gid", g_plv.gid).s("pid", toI(rg(g_plv.formPlugin, "pid")))
                       : Pkt(g_plv.formMode == PLFORM_UPDATE ? "pl_update" : "pl_config").s("iid", g_plv.formIid);
@@ -160,7 +160,7 @@ static void submit() {
 // ---- channels and roles ----
 
 static std::vector<long long> pickableRoles() {
-    long long top = topPosOf(g_plv.gid, g_me.id); // the owner's is above all
+    long long top = topPosOf(g_plv.gid, g_me.id); // higher than all roles for the owner
     std::vector<long long> roles = guildRoles(g_plv.gid, false);
     std::erase_if(roles, [top](long long id) { return roleOf(id).perms & STAFF_PERMS || roleOf(id).pos >= top; });
     return roles;

@@ -44,7 +44,7 @@ static void privatePlugins(PlColumn& c) {
     c.heading(L"Plugin library");
 }
 
-// There may be a thousand: rows far from the window only take their room.
+// There may be a thousand rows. Those far out of view are not painted, only their height is added.
 static void results(PlColumn& c) {
     g_plv.libHeights.resize(g_plv.library.size());
     for (size_t i = 0; i < g_plv.library.size(); i++) {

@@ -1,5 +1,5 @@
 // What the service has told about plugins: those of one server, the library and the user's own.
-// Read by the Plugins tab and the maker, written by the packets; the roof tells of the connection.
+// Read by the Plugins tab and the maker, written by packets.cpp.
 // UI thread.
 #pragma once
 #include <map>
@@ -13,15 +13,15 @@
 enum PlView : int { PLV_INSTALLED = 0, PLV_LIBRARY = 1, PLV_FORM = 2, PLV_LOG = 3 };
 enum PlFormMode : int { PLFORM_NONE = 0, PLFORM_ADD = 1, PLFORM_SETTINGS = 2, PLFORM_UPDATE = 3 };
 
-// The Plugins tab of one server. Records are kept as they came.
+// The Plugins tab of one server. Records are kept as the service has sent them.
 struct PlServerView {
     long long gid = 0;
     PlView view = PLV_INSTALLED;
     Rec info; // limits, usage and linked storage
     std::vector<Rec> installed;
     bool loaded = false;
-    std::wstring refusal;  // why it did not load
-    bool outdated = false; // changed while the settings were closed: asked for when the tab shows again
+    std::wstring refusal;  // the service's reason if a list could not be loaded
+    bool outdated = false; // plugins have changed while the settings were closed: requested again when the tab is shown
 
     std::vector<Rec> library;
     std::vector<int> libHeights; // of its rows when they were last painted; 0: not yet
@@ -29,9 +29,9 @@ struct PlServerView {
 
     PlFormMode formMode = PLFORM_NONE;
     Rec formPlugin;
-    long long formIid = 0; // 0 when adding
+    long long formIid = 0; // id of the installed plugin; 0 when adding one
     std::vector<PlSet> formSets;
-    std::map<std::string, std::string> formValues; // by key; texts live in their fields until the form is sent
+    std::map<std::string, std::string> formValues; // by key; a text is in its text field until the form is sent
     bool consent = false;
 
     long long logIid = 0;
@@ -43,18 +43,18 @@ struct PlServerView {
 };
 extern PlServerView g_plv;
 
-extern std::vector<Rec> g_plMine; // the user's own plugins; a "pl_mine" request renews them
+extern std::vector<Rec> g_plMine; // the user's own plugins; requested by plAskMine()
 extern bool g_plMineLoaded;
-const Rec* plMine(long long pid); // of those; null when it is none
+const Rec* plMine(long long pid); // one of these, or null
 
-// A record's "settings" and "values". Both are JSON from other people: what does not read gives nothing.
+// Read a record's "settings" and "values". Both are JSON written by other users: invalid text gives an empty result.
 std::vector<PlSet> plSetsFrom(const std::string& json);
 std::map<std::string, std::string> plValsFrom(const std::string& json);
 
 // ---- requests; their answers fill the state above ----
 
-void plServerOpen(long long gid); // starts the tab afresh for that server
+void plServerOpen(long long gid); // resets the tab for this server and requests its plugins
 void plAskServer();
-void plAskLibrary(); // for what stands in its search box
+void plAskLibrary(); // with the text in its search box
 void plAskLog();
 void plAskMine();

@@ -1,4 +1,4 @@
-// Linked storage: the owner's own object store for the data of the server's plugins. The service checks and moves.
+// Linked storage: the owner's own object store for the data of the server's plugins. The service moves the data there.
 #include "base/text.h"
 #include "modals/stack.h"
 #include "plugins/server/views.h"
@@ -8,7 +8,7 @@ namespace {
 
 struct StorageField {
     int slot;
-    const char* key; // of the request
+    const char* key; // in the request
     const wchar_t *label, *hint, *initial;
 };
 
@@ -52,7 +52,7 @@ void askUnlink() {
                });
 }
 
-// ---- the three faces of the section ----
+// ---- the three forms of the section ----
 
 void linked(PlColumn& c, bool owner) {
     std::string folder = info("extprefix").empty() ? "" : " / " + info("extprefix");

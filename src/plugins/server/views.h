@@ -8,7 +8,7 @@
 #include "plugins/server/state.h"
 #include "ui/ui.h"
 
-// A column that is filled from the top. Lengths that are handed in are at scale 1.
+// A column that is painted from top to bottom. Lengths in arguments are at scale 1.
 struct PlColumn {
     int x, y, width;
 
@@ -22,7 +22,7 @@ struct PlColumn {
     void note(const std::wstring& text) { paragraph(text, FONT_SMALL, C.textMuted); }
     void loading() { line(L"Loading…", FONT_SMALL, C.textMuted, 20, 30); }
 
-    // A card's content goes into the column that `card` gives; `endCard` draws the outline and goes on below it.
+    // A card's content is painted into the column that `card` returns. `endCard` draws the outline and goes on below.
     PlColumn card(int padTop) const { return {x + px(16), y + px(padTop), width - px(32)}; }
     void endCard(const PlColumn& content, int padBottom, int gap);
 };
@@ -33,13 +33,13 @@ void plCloseStorageForm();
 void plLibraryView(PlColumn& c);
 void plFormView(PlColumn& c);
 
-void plShowView(PlView view); // from its top, without the status line
+void plShowView(PlView view); // from its top; removes the status line
 void plScrollToTop();
 void plOpenForm(PlFormMode mode, const Rec& plugin);
-std::string plFormJson();             // its values, as they are sent
-void plFollowForm(const Rec& plugin); // its record came anew: what I have not touched follows
+std::string plFormJson();             // the values, as they are sent
+void plFollowForm(const Rec& plugin); // a newer record has arrived: updates what the user has not edited
 void plReportMenu(long long pid, RECT anchor);
-bool plRequest(const Pkt& request); // false when offline, which the user is told
+bool plRequest(const Pkt& request); // sends it; while offline shows a notice and returns false
 
 std::wstring plValueName(long long gid, const PlSet& setting, const std::string& value);
 

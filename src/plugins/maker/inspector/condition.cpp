@@ -12,7 +12,7 @@
 
 namespace {
 
-// What stands around the operator.
+// What the operator compares: one to three operands, an amount or a role.
 enum class Takes { One, Two, Three, Amount, Role };
 
 struct Operator {
@@ -148,7 +148,7 @@ void paintTitle(PlPage& page, const PartRef& ref, bool negated, bool several) {
                    about(ref.row, [ref] { removePart(ref); }), false, C.textMuted, L"Remove this condition", 18);
 }
 
-// Gives the room for what follows the operator: beside it, or a line of its own where that would be too narrow.
+// Returns the place for what follows the operator: beside it, or on a row of its own if there is too little room.
 RECT paintOperator(PlPage& page, const PartRef& ref, const Operator& o) {
     RECT line = page.row(34, 6);
     const int wanted = std::max(textSize(F[FONT_BODY], o.label) + px(46), o.takes == Takes::Two ? px(126) : 0);

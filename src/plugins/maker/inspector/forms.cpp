@@ -14,7 +14,7 @@ constexpr float TALL = 104; // a box for a message
 
 std::wstring fillInOf(Block b, const char* key) { return W(plVarTemplate(gv(b, key))); }
 
-// The labels of the boxes "a", "b" and "c", as far as an operation takes them.
+// For each operation, the labels of its boxes "a", "b" and "c".
 using Arguments = std::map<std::string, std::vector<const wchar_t*>>;
 
 void addArguments(PlForm& form, Block b, const Arguments& table, std::vector<const wchar_t*> otherwise) {
@@ -296,7 +296,7 @@ PlForm plFormOf(const PlNode& block) {
         {"erase", erase},
     };
     const bool event = block.kind == "on";
-    if (block.kind.starts_with("on:")) return {}; // a stored plugin may call a block anything
+    if (block.kind.starts_with("on:")) return {}; // a saved plugin may contain any kind
     auto found = FORMS.find(event ? "on:" + gv(block, "on") : block.kind);
     PlForm form = found == FORMS.end() ? PlForm{} : found->second(block);
     if (event) form.push_back(plBoxRow(block, L"Note (only you see it)", "note", 60));

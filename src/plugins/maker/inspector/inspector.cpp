@@ -52,7 +52,7 @@ void paintNothing(PlPage& page) {
 
 // ---- what the block is ----
 
-// A sum that becomes "x + 1" while it is typed stays "Do maths".
+// If a sum becomes "x = x + 1" while the user types, its title stays "Do maths".
 const PlKind* shownKind(const PlNode& block) {
     return plIsChangeBy(block) && !g_ped.changeBy ? plKindOf({.kind = "math"}) : plKindOf(block);
 }

@@ -1,4 +1,4 @@
-// The select box by which a block names one of the plugin's settings, or gets a new one.
+// The select box in which the user chooses one of the plugin's settings for a block, or adds a new one.
 #include "base/text.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/inspector/rows.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int LIST_W = 360; // at least: in a list as narrow as the panel the tags leave a label eight letters
+constexpr int LIST_W = 360; // at least: in a list as narrow as the panel a label would have room for eight letters
 
 using Operand = std::function<std::string*()>;
 

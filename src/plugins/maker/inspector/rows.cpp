@@ -181,7 +181,7 @@ static void offerFunctions(const RECT& box) {
     openDropdown(std::move(rows), box, box.right - box.left, false, -1);
 }
 
-// Among the events; -1 when there is none.
+// Returns the index of the last function with this name, or -1.
 static int functionNamed(const std::string& name) {
     auto is = [&](const PlNode& entry) { return gv(entry, "on") == "function" && gv(entry, "name") == name; };
     return int(g_ped.handlers.rend() - std::find_if(g_ped.handlers.rbegin(), g_ped.handlers.rend(), is)) - 1;

@@ -1,6 +1,6 @@
 // The rows in which a block is edited: boxes, choices, chips and explanations.
 // The forms of the blocks are lists of these; the inspector paints the selected block's. UI thread only.
-// Rows only read the block. What is typed is taken before they are made (typing.h), a click goes through PlBlockRef.
+// Rows only read the block. Typed text is stored before they are made (typing.h); clicks change it through PlBlockRef.
 #pragma once
 #include <functional>
 #include <span>
@@ -13,8 +13,8 @@ class PlBlockRef {
 public:
     PlBlockRef();
 
-    PlNode* find() const; // null once it is gone, or something else has taken its place
-    void edit(const std::function<void(PlNode&)>& change) const; // and records the change; nothing when it is gone
+    PlNode* find() const; // null if it no longer exists, or another kind of block is in its place
+    void edit(const std::function<void(PlNode&)>& change) const; // then calls plChanged(); does nothing if it is gone
     void set(const std::string& key, const std::string& value) const;
 
     PlPath path;
@@ -26,23 +26,23 @@ private:
 
 struct PlRow {
     std::function<void(PlPage&, const PlNode&)> paint;
-    std::vector<int> boxes = {}; // the slots that it places
+    std::vector<int> boxes = {}; // slots of its text boxes
 };
 using PlForm = std::vector<PlRow>;
 
-PlForm plFormOf(const PlNode& block); // all that is edited of this block, as it is now
+PlForm plFormOf(const PlNode& block); // all rows for this block as it is now
 
 struct PlOption {
     const char* value;
     const wchar_t* label;
 };
-using PlOptions = std::span<const PlOption>; // a table that lasts
+using PlOptions = std::span<const PlOption>; // a constant table
 
-// Which of the plugin's settings an operand may name.
+// Which of the plugin's settings can be chosen for an operand.
 struct PlPick {
     std::string type;
     bool withLists = false;           // role lists as well
-    const wchar_t* builtIn = nullptr; // a first choice that is no setting
+    const wchar_t* builtIn = nullptr; // label of a first choice that is not a setting
     std::string builtInValue = {};
 };
 
@@ -59,7 +59,8 @@ PlRow plConditionRow(const PlNode& block);
 PlRow plOtherwiseRow();
 PlRow plHintRow(const std::wstring& text); // close to the row above it
 
-// A select box for a setting's key. `operand` finds that anew when a row is chosen; it gives null when it is gone.
+// Paints a select box for the key of a setting. After a choice, `operand` returns the text to change, or null if it is
+// gone.
 void plPickSetting(RECT box, const std::string& name, const std::string& value, const PlPick& pick,
                    std::function<std::string*()> operand);
 
@@ -68,4 +69,4 @@ struct PlChip {
     bool marked;
     std::function<void()> click;
 };
-void plChips(PlPage& page, std::vector<PlChip> chips, bool oneLine = false); // else in as many lines as they need
+void plChips(PlPage& page, std::vector<PlChip> chips, bool oneLine = false); // otherwise in as many rows as needed

@@ -40,7 +40,7 @@ static void exchangeWithBoxes(PlNode& block) {
         if (std::string* operand = plOperandIn(block, slot)) plTakeBox(slot, *operand);
 }
 
-// What the box counts; none when it takes any text.
+// Returns the range of the number in this box; nothing if the box takes any text.
 static std::optional<PlRange> countedIn(const PlNode& block, int slot) {
     if (slot == FIELD_OPERAND && block.kind == "repeat") return PL_REPEAT_TIMES;
     if (slot == FIELD_OPERAND && block.kind == "wait") return PL_WAIT_SECONDS;
@@ -68,7 +68,7 @@ static void settleCount(PlNode& block, int slot) {
     if (count) *count = plCountText(*count, *range);
 }
 
-// As code a name that is not allowed would be an error. One that was there before stays: other blocks use it.
+// Makes a typed name an allowed one, as it would be an error in code mode. Older names stay: other blocks use them.
 static void settleName(PlNode& block) {
     if (g_ped.nameTyped < 0 || !isLeft(g_ped.nameTyped)) return;
     std::string* name = plOperandIn(block, std::exchange(g_ped.nameTyped, -1));
@@ -80,7 +80,7 @@ static void settleName(PlNode& block) {
     *name = std::move(allowed);
 }
 
-// The block's own operands as its form needs them.
+// Returns the block's own operands, corrected for its form.
 static PlNode settled(const PlNode& block) {
     constexpr int INTO = FIELD_OPERAND + 3;
     PlNode now{.kind = block.kind, .args = block.args, .cond = block.cond};
@@ -95,7 +95,7 @@ static PlNode settled(const PlNode& block) {
     return now;
 }
 
-// This is no step of its own in the history: undoing it would bring back a block that is settled again at once.
+// This is not an undo step of its own: after the undo, the block would immediately be corrected again.
 static void settle(PlNode& block) {
     PlNode now = settled(block);
     if (now.args == block.args && now.cond == block.cond) return;
@@ -118,7 +118,7 @@ void plTakeBoxes() {
     if (!g_ped.open) return;
     plTakeBox(FIELD_PLUGIN_NAME, g_ped.name);
     plTakeBox(FIELD_PLUGIN_TEXT, g_ped.descr);
-    if (g_ped.codeMode) return; // the others are those of the blocks
+    if (g_ped.codeMode) return; // the other boxes belong to the blocks
     for (int i = 0; i < std::min(int(g_ped.settings.size()), PL_MAX_SETTINGS); i++) {
         plTakeBox(FIELD_SETTING_LABEL + i, g_ped.settings[size_t(i)].label);
         plTakeBox(FIELD_SETTING_HINT + i, g_ped.settings[size_t(i)].hint);
@@ -133,7 +133,7 @@ void plLeaveBoxes() {
     plTakeBoxes();
 }
 
-// In the order of its form.
+// Returns the slots in the order of the block's form.
 static std::vector<int> boxesOfSelection() {
     const PlNode* block = plAt(g_ped.selPath);
     std::vector<int> boxes;
@@ -142,7 +142,7 @@ static std::vector<int> boxesOfSelection() {
     return boxes;
 }
 
-// "{arg1}" in the box of a count would be saved as three times.
+// True if fill-ins don't work in this box. As the number of a Repeat, "{arg1}" would be saved as 3.
 static bool isPlainBox(const PlNode& block, int slot) {
     if (countedIn(block, slot)) return true;
     for (const PlFld& field : plFields(block))
@@ -152,7 +152,7 @@ static bool isPlainBox(const PlNode& block, int slot) {
 }
 
 PlTyped plTypeIntoLastBox(const std::string& fillIn) {
-    const bool usedHere = g_ped.lastFieldOf == g_ped.selPath; // blocks share the boxes
+    const bool usedHere = g_ped.lastFieldOf == g_ped.selPath; // all blocks use the same boxes
     if (!usedHere || !std::ranges::count(boxesOfSelection(), g_ped.lastField)) return PlTyped::NoBox;
     if (isPlainBox(*plAt(g_ped.selPath), g_ped.lastField)) return PlTyped::PlainBox;
     plTakeTyping();

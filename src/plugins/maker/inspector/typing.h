@@ -1,19 +1,19 @@
-// From the text boxes into the selected block: what the author types, and what a chip types for them.
+// Moves text from the text boxes into the selected block: what the user types, and what a click on a chip inserts.
 // Called by the inspector, each frame, the chips of the Variables panel, and Tab. UI thread only.
-// Operands that follow from others are kept in step here, so that the rows only have to read.
+// Operands that depend on others are updated here, so that the rows only have to read.
 #pragma once
 #include "plugins/program/model/document.h"
 
-void plTakeTyping(); // and the other way: a box whose operand was changed by something else shows the new value
+void plTakeTyping(); // also updates each box whose operand was changed by something else
 
-// Those of the details, too. What acts on the plugin does this first: boxes are else taken while they are painted, and
-// the last letters may be younger than the last frame. plLeaveBoxes() of plugins.h also takes the keyboard away.
+// The same for all boxes, also those of the details. To be called before an action on the plugin: otherwise boxes are
+// read while they are painted, and the last letters may be newer. plLeaveBoxes() of plugins.h also removes the focus.
 void plTakeBoxes();
 
-// Into the box that was used last, shown or not, if that was in the selected block.
-enum class PlTyped { Done, NoBox, PlainBox }; // plain: of a name or a count, where nothing is ever filled in
+// Inserts a fill-in into the text box that was used last, also if it is hidden, if it was used for the selected block.
+enum class PlTyped { Done, NoBox, PlainBox }; // PlainBox: for a name or a number, where fill-ins don't work
 PlTyped plTypeIntoLastBox(const std::string& fillIn);
 
-bool plTabToHiddenBox(int from, bool backwards); // true: the block's next box is scrolled away, and is being fetched
+bool plTabToHiddenBox(int from, bool backwards); // true if the next box was out of view and now gets the focus
 
 bool plListAnswers(const PlNode& block); // a list block that puts an answer into a variable
