@@ -24,7 +24,7 @@ bool plKey(unsigned vk);
 bool plChar(wchar_t c);
 bool plFieldKey(int slot, WPARAM key);
 bool plWheel(POINT at, int delta, bool shift);
-void plLeaveBoxes(); // ends typing in the maker's text boxes, before an action elsewhere
+void plLeaveBoxes(); // takes over typed text and removes the focus from the text box
 void plFinishDrag(const DragState& drag);
 
 void plCodeApply();   // after each frame: shows or hides the code box

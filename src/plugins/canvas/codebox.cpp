@@ -70,7 +70,7 @@ static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handle
 void plCodeChanged() {
     if (!g_plCodeWnd || !g_ped.codeMode) return;
     std::wstring text = plCodeGet();
-    if (std::exchange(g_compiled, text) == text) return plColorize(true); // pasted over the same text it has no colours
+    if (std::exchange(g_compiled, text) == text) return plColorize(true); // the same text, pasted again, has no colours
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers;
     g_ped.codeErr.clear();
@@ -141,7 +141,7 @@ static void showCode() {
 }
 
 static void showBlocks() {
-    // The blocks come back unchanged: from their text, two notes that follow each other would come back as one.
+    // Without an edit the old blocks return: from the text, two notes that follow each other would return as one.
     if (g_plCodeWnd && !plCodeEdited()) takeDocument(g_began.settings, g_began.handlers);
     g_ped.codeErr.clear();
     g_ped.codeErrLine = 0;

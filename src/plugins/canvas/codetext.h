@@ -13,7 +13,7 @@ COLORREF plCodeBackAt(int place); // the colour behind that character
 LRESULT plCodeAsk(UINT msg, WPARAM wp = 0, LPARAM lp = 0); // sends a message to the control
 CHARRANGE plCodeSelection();
 
-// A copy of the box's present text and selection.
+// A copy of the box's current text and selection.
 struct PlCodeText {
     PlCodeText();
     std::wstring text;

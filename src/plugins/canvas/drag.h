@@ -26,4 +26,4 @@ POINT plDragCorner(const DragState& drag);
 // Returns a copy of what is dragged: an event, or blocks as a loose stack. The stack is empty if they no longer exist.
 PlNode plDragged(const DragState& drag);
 
-void plAimDrag(const DragState& drag); // sets these variables, from the slots of the last frame
+void plAimDrag(const DragState& drag); // sets the four variables above, from the slots of the last frame

@@ -3,6 +3,6 @@
 // Code mode takes no snapshots: the code box has its own undo.
 #pragma once
 
-void plSnapshot(); // adds the present state as an undo step, unless the last step is the same
+void plSnapshot(); // adds the current state as an undo step, unless the last step is the same
 void plUndo();
 void plRedo();

@@ -23,7 +23,7 @@ struct PlOpening {
 bool plOpenDraft(const PlOpening& plugin);
 void plShowStartScreen(); // closes the plugin without saving it
 
-void plOpenSaved(); // replaces what was edited by the newest version that the service has told
+void plOpenSaved(); // drops all edits and opens the newest version that is in the list of plugins
 
 bool plDirty(); // true if it has unsaved changes; always true for a plugin that was never saved
 
@@ -33,4 +33,4 @@ void plGoOnWith(const Rec& work); // opens it again after a start, while the mak
 
 void plMineMenu(RECT anchor); // "New plugin" and the user's own plugins
 void plForgetOthersWork();    // after a sign-in: closes a plugin that another account has left open
-bool plHolds(int slot);       // a box of the maker while a plugin is open: its author may come back to it
+bool plHolds(int slot);       // the text field belongs to the open plugin, and keeps its text after a sign-out

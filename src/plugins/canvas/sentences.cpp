@@ -138,7 +138,7 @@ static void plCondSegsOf(const PlCond& cond, Segs& out) {
 // A wording is a list of segments, separated by |. The first character tells when a segment is the box of an operand:
 //   =  a value: see plValSeg()    $  a name    #  a list    '  a text as it is    @  a setting
 //   !  a box that is particular to this kind of block: see ownSeg()
-// ? stands for the condition, and everything else is words.
+// ? is replaced by the condition, and everything else is words.
 
 static std::string eventWording(const PlNode& node) {
     static const Wordings EVENTS = {

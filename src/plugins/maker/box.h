@@ -12,8 +12,7 @@
 bool plBox(int slot, RECT r, std::string& value, COLORREF bg = 0);
 
 // The two halves of plBox(). plField() paints the box. If g_ped.focusField or g_focusField is its slot, it scrolls
-// until the box is visible, then focuses it (the first also selects its text). plTakeBox() exchanges the texts, also
-// for a hidden box.
+// until the box is visible, then focuses it (the first also selects its text). plTakeBox() also works for hidden boxes.
 void plField(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0);
 bool plTakeBox(int slot, std::string& value);
 

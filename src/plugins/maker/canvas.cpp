@@ -56,7 +56,7 @@ void revealSelection(RECT view) {
         g_plRows, [](const PlRowInfo& row) { return row.path == g_ped.selPath && row.otherwise == g_ped.selElse; });
     if (row == g_plRows.end()) return;
     InflateRect(&view, -px(36), -px(40)); // the margins at the start, so that selecting a block there scrolls nothing
-    // The row's position when scrolling will have ended. (While a key is held, it never ends.)
+    // Uses the row's position after the scrolling animation, because while a key is held that never ends.
     PlPan& to = g_ped.panTo;
     float x = row->x + roundf(g_ped.pan.x) - to.x, y = row->y + roundf(g_ped.pan.y) - to.y;
     to.y += y < view.top ? y - view.top : std::max(y + row->h - view.bottom, 0.0f);

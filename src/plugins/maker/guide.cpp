@@ -163,7 +163,7 @@ void sectionRow(PlPage& list, int index, bool current) {
     hit(r, [index] { openSection(index); });
 }
 
-// They can be scrolled, because a small window has no room for all twenty.
+// The list can be scrolled, because a small window has no room for all twenty sections.
 void paintSections(RECT r, bool searching) {
     field(FIELD_GUIDE_SEARCH, {r.left + px(12), r.top + px(10), r.right - px(12), r.top + px(44)});
     PlPage list({r.left, r.top + px(52), r.right, r.bottom}, SCROLL_PANEL, 2, 10);

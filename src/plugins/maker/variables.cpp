@@ -1,5 +1,4 @@
-// The Variables panel: the plugin's variables and lists, the event's fill-ins and the saved data, with the values that
-// they had in the last test.
+// The Variables panel: variables and lists, the event's fill-ins and saved data, with their values in the last test.
 #include "plugins/program/editor/variables.h"
 
 #include "base/text.h"

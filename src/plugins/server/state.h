@@ -1,6 +1,5 @@
 // What the service has told about plugins: those of one server, the library and the user's own.
-// Read by the Plugins tab and the maker, written by packets.cpp.
-// UI thread.
+// Read by the Plugins tab and the maker, written by packets.cpp. UI thread.
 #pragma once
 #include <map>
 #include <string>

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int LIST_W = 360; // at least: in a list as narrow as the panel a label would have room for eight letters
+constexpr int LIST_W = 360; // at least: a list as narrow as the panel would show only eight letters of a label
 
 using Operand = std::function<std::string*()>;
 

@@ -59,8 +59,7 @@ PlRow plConditionRow(const PlNode& block);
 PlRow plOtherwiseRow();
 PlRow plHintRow(const std::wstring& text); // close to the row above it
 
-// Paints a select box for the key of a setting. After a choice, `operand` returns the text to change, or null if it is
-// gone.
+// Paints a select box for a setting's key. After a choice `operand` returns the text to change, or null if it is gone.
 void plPickSetting(RECT box, const std::string& name, const std::string& value, const PlPick& pick,
                    std::function<std::string*()> operand);
 

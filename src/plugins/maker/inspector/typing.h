@@ -6,11 +6,11 @@
 
 void plTakeTyping(); // also updates each box whose operand was changed by something else
 
-// The same for all boxes, also those of the details. To be called before an action on the plugin: otherwise boxes are
-// read while they are painted, and the last letters may be newer. plLeaveBoxes() of plugins.h also removes the focus.
+// The same for all boxes, also those of the details. Call it before an action on the plugin: otherwise boxes are only
+// read when they are painted, and the last letters may be missing. plLeaveBoxes() of plugins.h also removes the focus.
 void plTakeBoxes();
 
-// Inserts a fill-in into the text box that was used last, also if it is hidden, if it was used for the selected block.
+// Inserts a fill-in into the text box that was used last, if that was for the selected block. It may be out of view.
 enum class PlTyped { Done, NoBox, PlainBox }; // PlainBox: for a name or a number, where fill-ins don't work
 PlTyped plTypeIntoLastBox(const std::string& fillIn);
 

@@ -6,7 +6,7 @@
 // Saves the plugin. Shows a notice instead while offline or if the code does not compile; does nothing while a save is
 // pending. Requests the list of the user's plugins first, to ask before it replaces a newer version from elsewhere.
 void plSave();
-void plSendHeldSave(); // the list has arrived, or was refused
+void plSendHeldSave(); // called when that list has arrived or was refused
 
 void plRunTest(); // shows the Test panel
 

@@ -4,7 +4,7 @@
 #pragma once
 #include "plugins/program/model/document.h"
 
-std::string plFirstSet(const std::string& type); // the key of the first setting of that type; empty when there is none
+std::string plFirstSet(const std::string& type); // the key of the first setting of that type; empty if there is none
 
 extern const std::vector<PlSet>* g_plSetsView; // those of the guide's example that is being drawn, or null
 
@@ -16,8 +16,7 @@ bool plSetIsList(const std::string& key);        // true for a role list
 // servers keep the value of a setting under its key, even when the setting is gone.
 PlSet plNewSetting(const std::string& type);
 
-// Appends the setting and fills its boxes; plChanged() is left to the caller. False, without a notice, if its key
-// exists or the plugin is full.
+// Appends the setting and fills its boxes, without plChanged(). False, without a notice, if it is full or has the key.
 bool plAddSetting(const PlSet& setting);
 
 void plTellOfSetting(); // shows a notice that a setting was added automatically

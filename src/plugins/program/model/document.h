@@ -32,8 +32,7 @@ struct PlCond {
     bool operator==(const PlCond&) const = default;
 };
 
-// An event or function (kind "on"), a loose stack ("stack") or a block. Operands are texts, perhaps with fill-ins
-// ("{var.x}").
+// An event or function (kind "on"), a loose stack ("stack") or a block. Operands may contain fill-ins: "{var.x}".
 //
 // kind      args                             kind      args
 // on        on name desc ch emoji minutes    wait      seconds

@@ -1,6 +1,5 @@
 // Numbers in a plugin's operands, which are all text. Always with a decimal point, whatever the locale says.
-// Called by the JSON form, the language, and painters that show a number differently from a text.
-// Any thread.
+// Called by the JSON form, the language, and painters that show a number differently from a text. Any thread.
 #pragma once
 #include <string>
 

@@ -15,13 +15,13 @@ struct PlNote {
     std::vector<int> lines; // their numbers, from 1, without empty lines
 };
 
-// Returns the notes that compiling a text loses, because the document has no place for them: those above a setting and
-// below the last event.
+// Returns the notes that a text loses when it is compiled, because the document has no place for them: those above a
+// setting and below the last event. Returns none if the text does not compile.
 std::vector<PlNote> plHomelessNotes(const std::string& text);
 
 // While such an object exists, its thread prints "{set.KEY}" as set.KEY only if KEY is one of these settings, or one of
-// those of an object made before. Otherwise it stays in quotes, because set.KEY would not compile. Without such an
-// object all keys count as declared.
+// the `outer` object's. Otherwise it stays in quotes, because set.KEY would not compile. Without such an object all
+// keys count as declared.
 struct PlDeclared {
     explicit PlDeclared(const std::vector<PlSet>& settings);
     ~PlDeclared();
