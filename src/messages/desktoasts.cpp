@@ -21,7 +21,7 @@ constexpr int WIDTH = 358, TEXT_LEFT_EDGE = 68, TEXT_WIDTH = WIDTH - 84;
 static int ageOf(const DeskToast& d) { return (int)(ptick() - d.born); }
 
 // True while a notice slides in or fades out, and so needs every frame. In between the frames of the timer are enough.
-static bool moves(const DeskToast& d) {
+static bool isAnimated(const DeskToast& d) {
     constexpr int TICK = 150; // longer than the timer's interval, so that the beginning of the fade isn't missed
     int age = ageOf(d);
     return age <= SLIDES || age > d.life - TICK;
@@ -47,7 +47,7 @@ static void dropToast(size_t i) {
 
 // Removes a clicked notice before the main window comes to the front. The window manager i3 gives the keyboard to the
 // window beneath one that closes, so there the notice must not fade out.
-static void makeRoom(unsigned born) {
+static void dismissClicked(unsigned born) {
     if (qv_windowManager() != "i3") return dismiss(born);
     for (size_t i = g_desk.size(); i-- > 0;)
         if (g_desk[i].born == born) dropToast(i);
@@ -116,7 +116,7 @@ static void paintCallButtons(const DeskToast& d, const RECT& client) {
     int side = px(14), gap = px(8), bottom = client.bottom - px(16), top = bottom - px(38);
     int width = (client.right - 2 * side - gap) / 2;
     callButton({side, top, side + width, bottom}, L"Accept", Ic::Phone, GREEN, [born = d.born, cid = d.cid] {
-        makeRoom(born);
+        dismissClicked(born);
         restoreWindow();
         answerCall(cid);
     });
@@ -136,7 +136,7 @@ static RECT deskArea() {
 
 // The lower end of the main window, where the user writes and saves: no notice may cover it. While there are notices it
 // stays the same, even if another program comes to the front, so that none moves when the user wants to click.
-static RECT g_clear;
+static RECT g_keptClear;
 
 static void placeDeskToasts() {
     RECT work = deskArea();
@@ -144,7 +144,7 @@ static void placeDeskToasts() {
     if (appActive() && !fades) {                                             // a clicked notice fades out in its place
         const bool dialog = g_mo.kind != Mo::None && unsavedBarTop() == g_H; // the buttons of a dialog are further up
         const RECT clear = dialog ? RECT{0, INT_MAX, 0, 0} : keptClear();
-        g_clear = {clear.left, std::min(clear.top, g_clear.top), clear.right, clear.bottom};
+        g_keptClear = {clear.left, std::min(clear.top, g_keptClear.top), clear.right, clear.bottom};
     }
     // A file dialog has its buttons at the top or bottom, so notices stay above the middle.
     int bottom = fileDialogOpen() ? (work.top + work.bottom) / 2 : work.bottom - px(16);
@@ -157,7 +157,7 @@ static void placeDeskToasts() {
         int x = work.right + (int)(px(60) * (1 - powf(1 - out, 4)) + px(40) * (1 - in)) - px(16) - o->w;
         int y = bottom - o->h;
         const RECT place{work.right - px(16) - o->w, y, work.right, bottom};
-        if (RECT both; IntersectRect(&both, &place, &g_clear)) y = g_clear.top - o->h;
+        if (RECT both; IntersectRect(&both, &place, &g_keptClear)) y = g_keptClear.top - o->h;
         if (x != o->x || y != o->y) {
             o->x = x;
             o->y = y;
@@ -177,14 +177,14 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     if (d.call) hit(client); // only its buttons do something
     else
         hit(client, [born, cid = d.cid, mid = d.mid] {
-            makeRoom(born);
+            dismissClicked(born);
             openChannel(cid, mid);
         });
     paintPicture(d);
     paintText(d, client);
     if (d.call) paintCallButtons(d, client);
     paintHeader(client.right, born);
-    g_animating |= moves(d);
+    g_animating |= isAnimated(d);
     placeDeskToasts();
 }
 
@@ -223,7 +223,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
         if (mid && ageOf(*oldest) < SLIDES) return; // too many messages at once: shows only the first ones
         dropToast(size_t(oldest - g_desk.begin()));
     }
-    if (g_desk.empty()) g_clear = {0, INT_MAX, 0, 0};
+    if (g_desk.empty()) g_keptClear = {0, INT_MAX, 0, 0};
     DeskToast d;
     d.born = ptick();
     for (const DeskToast& other : g_desk) d.born += other.born == d.born;

@@ -116,21 +116,21 @@ static struct {
     unsigned awaitedAt = 0;          // tick
     int pages = 0;                   // number of pages that have arrived since the sign-in
     int unopenedPages = 0;           // those of channels that I have never opened
-    long long old = 0;               // newest message when the program started: no notices for older ones
-    std::vector<Untold> forMe;       // for the next notice
+    long long newestAtStart = 0;     // newest message when the program started: no notices for older ones
+    std::vector<Untold> untold;      // for the next notice
 } g_missed;
-static std::set<long long> g_askers; // people whose friend request is open but needs no notice any more
+static std::set<long long> g_toldAskers; // people whose friend request is open but needs no notice any more
 
 void forgetMissed() {
     g_missed = {};
-    g_askers.clear();
+    g_toldAskers.clear();
     g_flashes.clear();
 }
 
 static bool asksToBeFriend(long long uid) { return friendOf(uid) == "incoming"; }
 
 static void tellMissed() {
-    std::vector<Untold> news = std::exchange(g_missed.forMe, {});
+    std::vector<Untold> news = std::exchange(g_missed.untold, {});
     std::erase_if(news, [](const Untold& m) { return !m.isAbove && !isUnread(m.msg.cid, m.msg.mid); });
     if (news.empty()) return;
     const auto rank = [](const Untold& m) { return std::pair(m.isAbove, m.msg.mid); };
@@ -168,7 +168,8 @@ void reviewMissed() {
 
 void askForMissed(bool starts) {
     if (starts)
-        for (const auto& [cid, channel] : g_channels) g_missed.old = std::max(g_missed.old, channel.last);
+        for (const auto& [cid, channel] : g_channels)
+            g_missed.newestAtStart = std::max(g_missed.newestAtStart, channel.last);
     std::vector<long long>& channels = g_missed.channels;
     channels.clear();
     for (const auto& [cid, channel] : g_channels)
@@ -179,10 +180,10 @@ void askForMissed(bool starts) {
     g_missed.awaited = g_missed.pages = g_missed.unopenedPages = 0;
     reviewMissed();
 
-    std::erase_if(g_askers, std::not_fn(asksToBeFriend)); // answered on another device meanwhile
+    std::erase_if(g_toldAskers, std::not_fn(asksToBeFriend)); // answered on another device meanwhile
     for (const auto& [uid, state] : g_friends) {
         if (state != "incoming") continue;
-        if (starts) g_askers.insert(uid);
+        if (starts) g_toldAskers.insert(uid);
         else notifyFriendRequest(uid);
     }
 }
@@ -196,10 +197,10 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
     const bool open = cid == g_selChan;
     for (Msg& m : news) {
         const bool isAbove = open && m.mentionsMe && m.mid < viewBegins;
-        const bool isNew = m.mid > g_missed.old && !inSight(cid);
+        const bool isNew = m.mid > g_missed.newestAtStart && !inSight(cid);
         if ((!isAbove && !isNew) || !wantsNotify(m, cid)) continue;
         m.cid = cid;
-        g_missed.forMe.push_back({std::move(m), isAbove});
+        g_missed.untold.push_back({std::move(m), isAbove});
     }
     if (open && (page.empty() || !missedBefore(cid))) tellMissed(); // without waiting for the other channels
     if (cid != channels[0]) return;
@@ -211,8 +212,8 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
 }
 
 void notifyFriendRequest(long long uid) {
-    if (!asksToBeFriend(uid)) return void(g_askers.erase(uid));
-    if (!needName(uid) || !g_askers.insert(uid).second || silenced(GAME_FRIENDS)) return;
+    if (!asksToBeFriend(uid)) return void(g_toldAskers.erase(uid));
+    if (!needName(uid) || !g_toldAskers.insert(uid).second || silenced(GAME_FRIENDS)) return;
     playSound();
     const auto waits = [uid] { return asksToBeFriend(uid); };
     toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000, waits);

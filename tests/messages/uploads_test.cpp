@@ -152,7 +152,7 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKeptAndNobodyAsksAgain) {
         [] {
             g_up.answeredAt -= 3001;
             uploadPump();
-            EXPECT_TRUE(g_up.asking) << "a picture may be on its way before the answer";
+            EXPECT_TRUE(g_up.askingKept) << "a picture may be on its way before the answer";
             g_net.answeredPing = GetTickCount();
             uploadPump();
             g_net.answeredPing = 0;
@@ -164,8 +164,8 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKeptAndNobodyAsksAgain) {
         uploadLostConnection();
         uploadResume();
         begins();
-        g_up.parts = UploadJob::UNKNOWN;
-        g_up.falls = 0;
+        g_up.partialFiles = UploadJob::UNKNOWN;
+        g_up.losses = 0;
         uploadLostConnection();
         uploadResume();
         EXPECT_EQ(left(), 0u) << "asks";
@@ -219,7 +219,7 @@ TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
             forgetRequests();
             uploadLostConnection();
             uploadResume();
-            if (g_up.asking) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
+            if (g_up.askingKept) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
         }
         EXPECT_EQ(falls, hungUp ? 2 : 5);
         EXPECT_TRUE(toasted("The connection is lost whenever big.bin is sent."));

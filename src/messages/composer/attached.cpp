@@ -26,14 +26,14 @@ static long long changeIn(const WIN32_FILE_ATTRIBUTE_DATA& data) {
     return joined(data.ftLastWriteTime.dwHighDateTime, data.ftLastWriteTime.dwLowDateTime);
 }
 
-static void saw(const std::shared_ptr<SeenFile>& seen) {
+static void examined(const std::shared_ptr<SeenFile>& seen) {
     seen->state = SeenFile::READY;
     std::erase_if(g_pending, [&](const PendingFile& f) { return f.seen == seen && !seen->size; });
     uploadFileSeen(*seen);
     repaint();
 }
 
-static void look(const std::wstring& path, const std::wstring& name, const std::shared_ptr<SeenFile>& seen) {
+static void examine(const std::wstring& path, const std::wstring& name, const std::shared_ptr<SeenFile>& seen) {
     struct Found {
         WIN32_FILE_ATTRIBUTE_DATA data;
         std::string picture;
@@ -59,17 +59,17 @@ static void look(const std::wstring& path, const std::wstring& name, const std::
                    name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."));
         else seen->size = size;
         seen->changed = changeIn(found->data);
-        if (!seen->size || found->picture.empty()) return saw(seen);
+        if (!seen->size || found->picture.empty()) return examined(seen);
         const auto decoded = [seen](Decoded& picture) {
             if (picture.whole) {
                 seen->width = picture.size.cx;
                 seen->height = picture.size.cy;
-                seen->held = qv::heldAs(picture.bytes);
+                seen->orientation = qv::heldAs(picture.bytes);
                 // An animated picture comes without a small copy.
                 if (!picture.small) picture.small.reset(screenCopy(picture.whole.get(), PREVIEW_SIDE));
                 seen->preview = std::move(picture.small);
             }
-            saw(seen);
+            examined(seen);
         };
         decodePicture(std::move(found->picture), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, decoded);
     });
@@ -77,7 +77,7 @@ static void look(const std::wstring& path, const std::wstring& name, const std::
 
 bool lookAtFile(PendingFile& f) {
     f.name = f.path.substr(f.path.find_last_of(L"\\/") + 1);
-    if (f.seen->state == SeenFile::NEVER) look(f.path, f.name, f.seen);
+    if (f.seen->state == SeenFile::NEVER) examine(f.path, f.name, f.seen);
     return isComing(f) || f.seen->size;
 }
 
@@ -162,9 +162,9 @@ static void pastePicture() {
                                      : L"That picture couldn't be pasted. Is the disk full?";
         onDisk([=] { return !png->empty() && writeFile(path, *png); },
                [=](bool written) {
-                   if (written) return look(path, name, seen);
+                   if (written) return examine(path, name, seen);
                    toastErr(problem);
-                   saw(seen);
+                   examined(seen);
                });
     }).detach();
     attach(std::move(f));

@@ -238,10 +238,10 @@ void acCompute() {
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
-    static std::wstring behind; // the text after the caret when the word was begun
-    if (text.size() > last.size() && start + 1 == to) behind = text.substr(to);
+    static std::wstring afterCaret; // the text after the caret when the word was begun
+    if (text.size() > last.size() && start + 1 == to) afterCaret = text.substr(to);
     const size_t next = text.find_first_not_of(L"_-.", to);
-    if (next != text.npos && iswalnum(wint_t(text[next])) && text.substr(to) != behind)
+    if (next != text.npos && iswalnum(wint_t(text[next])) && text.substr(to) != afterCaret)
         return;                                                         // the caret is inside a word
     if (int(start) != g_dismissedAt || start == to) g_dismissedAt = -1; // another word, or the word was deleted
     auto channel = g_channels.find(g_selChan);
@@ -263,13 +263,13 @@ void acCompute() {
     typed |= std::exchange(g_ac.start, int(start)) != int(start);
     typed |= std::exchange(g_ac.end, int(to)) != int(to);
     // The pointer must move before it selects one of the new rows.
-    if (!std::ranges::equal(g_ac.rows, before, same)) g_ac.keyedAt = g_mainCtx.mouse;
+    if (!std::ranges::equal(g_ac.rows, before, same)) g_ac.pointerAtKey = g_mainCtx.mouse;
     typed || before.empty() ? chooseClosest() : keepChosen(before);
 }
 
 void acMove(int step) {
     int n = int(g_ac.rows.size()), at = g_ac.sel;
-    g_ac.keyedAt = g_mainCtx.mouse;
+    g_ac.pointerAtKey = g_mainCtx.mouse;
     for (int i = 0; i < n; i++) {
         at = ((at + step) % n + n) % n;
         if (g_ac.rows[size_t(at)].kind == AcItem::Heading) continue;
@@ -366,8 +366,8 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
     }
 }
 
-bool mouseLeads() {
-    const POINT& p = g_ac.keyedAt;
+bool pointerSelects() {
+    const POINT& p = g_ac.pointerAtKey;
     const int near = px(8);                                            // typing may shake the mouse
     return !hovered({p.x - near, p.y - near, p.x + near, p.y + near}); // also repaints when the pointer leaves
 }
@@ -418,7 +418,7 @@ void paintCompletion(RECT box) {
         int top = list.top + px(2) - g_ac.scroll;
         return RECT{r.left + px(6), top + topOf(i), r.right - px(6), top + topOf(i + 1) - px(2)};
     };
-    if (hovered(list) && mouseLeads())
+    if (hovered(list) && pointerSelects())
         for (int i = 0; i < count; i++)
             if (hovered(rowAt(i)) && g_ac.rows[size_t(i)].kind != AcItem::Heading && g_ac.sel != i) {
                 g_ac.sel = i;

@@ -26,8 +26,8 @@ struct AcState {
     bool picked = false;    // chosen with the arrow keys
     int start = 0, end = 0; // range of the word in the composer's text
     std::wstring title, typed;
-    POINT keyedAt{-1, -1}; // where the pointer was at the last key: it selects rows only after it has moved
-    int scroll = 0;        // used if the window is too low for all rows
+    POINT pointerAtKey{-1, -1}; // where the pointer was at the last key: it selects rows only after it has moved
+    int scroll = 0;             // used if the window is too low for all rows
 };
 extern AcState g_ac;
 

@@ -25,15 +25,15 @@ bool g_givingBack = false;
 unsigned g_typedAt = 0;
 
 struct DraftText : Text {
-    bool cameBack = false;    // was sent, but not posted
-    bool maybePosted = false; // was returned because nobody knows whether it was posted
-    bool interrupted = false; // by an edit or another channel: comes back after that
-    bool asks = false;        // an edit whose message has got other words: a dialog will ask whether to replace them
-    bool offered = false;     // its message or channel is gone, and the user has been told
-    DWORD caret = 0x7FFFFFFF; // position in the composer; this is the end
+    bool cameBack = false;      // was sent, but not posted
+    bool maybePosted = false;   // was returned because nobody knows whether it was posted
+    bool interrupted = false;   // by an edit or another channel: comes back after that
+    bool asksToReplace = false; // an edit whose message has got other words: a dialog will ask whether to replace them
+    bool toldStranded = false;  // its message or channel is gone, and the user has been told
+    DWORD caret = 0x7FFFFFFF;   // position in the composer; this is the end
 };
 static std::deque<DraftText> g_unsent;
-static long long g_writesTo = 0; // the channel to which the composer's text belongs
+static long long g_composerCid = 0; // the channel to which the composer's text belongs
 
 // Unsent texts of accounts that are signed out, by account id.
 struct Unsent {
@@ -41,8 +41,8 @@ struct Unsent {
     std::deque<Text> outbox;
     std::map<long long, std::wstring> cards;
 };
-static std::map<long long, Unsent> g_absent;
-static bool g_wasAbsent = false; // the account has signed in again: what it saved on the disk is still in memory
+static std::map<long long, Unsent> g_signedOut;
+static bool g_restored = false; // the account has signed in again: what it saved on the disk is still in memory
 
 static const long long MY_LAST = -1; // stands for the id of my last message while g_editsLast waits for it
 
@@ -59,11 +59,11 @@ static void forAllUnsent(const std::function<void(Text&)>& act) {
 void unsentSignedOut() {
     if (g_up.active) g_outbox.push_back(endUpload());
     parkComposer();
-    g_writesTo = 0;
-    g_wasAbsent = false;
+    g_composerCid = 0;
+    g_restored = false;
     Unsent mine{std::exchange(g_unsent, {}), std::exchange(g_outbox, {}), std::exchange(g_cardTexts, {})};
     if (g_me.id && !(mine.drafts.empty() && mine.outbox.empty() && mine.cards.empty()))
-        g_absent[g_me.id] = std::move(mine);
+        g_signedOut[g_me.id] = std::move(mine);
 }
 
 // Texts for a person without a conversation get the id of the conversation, if there is one by now.
@@ -75,10 +75,10 @@ static void findConversations() {
 
 bool numberCame(long long cid) {
     const long long begun = lastingId(cid);
-    for (long long* place : {&g_selChan, &g_writesTo, &g_up.text.cid, &g_vrecCid, &g_pinsCid, &g_searchCid})
+    for (long long* place : {&g_selChan, &g_composerCid, &g_up.text.cid, &g_vrecCid, &g_pinsCid, &g_searchCid})
         if (*place == begun) *place = cid;
     forAllUnsent([=](Text& t) {
-        if (t.cid == begun) t.cid = cid, t.after = newestIn(cid);
+        if (t.cid == begun) t.cid = cid, t.newestBefore = newestIn(cid);
     });
     g_chan.erase(begun);
     return g_channels.erase(begun);
@@ -91,9 +91,9 @@ void messageCame(const Text& text, long long mid) {
 }
 
 void unsentSignedIn() {
-    auto mine = g_absent.extract(g_me.id);
+    auto mine = g_signedOut.extract(g_me.id);
     if (!mine) return;
-    g_wasAbsent = true;
+    g_restored = true;
     g_unsent = std::move(mine.mapped().drafts);
     g_outbox = std::move(mine.mapped().outbox);
     g_cardTexts = std::move(mine.mapped().cards);
@@ -104,12 +104,12 @@ void unsentSignedIn() {
 
 // Returns what the composer holds as a draft. Nothing if it is empty or an edit without a change.
 static std::optional<DraftText> begun() {
-    DraftText t{{.cid = g_writesTo, .content = composerContent(), .replyTo = g_replyTo}};
+    DraftText t{{.cid = g_composerCid, .content = composerContent(), .replyTo = g_replyTo}};
     t.editing = g_editsLast ? MY_LAST : g_editing;
-    if (t.editing) t.before = g_editBegan;
+    if (t.editing) t.oldContent = g_editBegan;
     t.files = g_pending;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_GETSEL, 0, LPARAM(&t.caret));
-    const bool unchanged = g_editing && t.files.empty() && t.content == t.before;
+    const bool unchanged = g_editing && t.files.empty() && t.content == t.oldContent;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
     return t;
 }
@@ -122,7 +122,7 @@ void parkComposer(bool leaves) {
     if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
 }
 
-static void bringUp(std::deque<DraftText>::iterator place) {
+static void moveToComposer(std::deque<DraftText>::iterator place) {
     DraftText t = std::move(*place);
     g_unsent.erase(place);
     g_givingBack = true;
@@ -131,7 +131,7 @@ static void bringUp(std::deque<DraftText>::iterator place) {
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, t.caret, LPARAM(t.caret));
     for (PendingFile& f : t.files)
         if (lookAtFile(f)) g_pending.push_back(std::move(f));
-    g_editBegan = t.before;
+    g_editBegan = t.oldContent;
     g_replyTo = t.replyTo;
     g_editsLast = t.editing == MY_LAST;
     g_editing = g_editsLast ? 0 : t.editing;
@@ -142,27 +142,27 @@ static void bringUp(std::deque<DraftText>::iterator place) {
 bool resumeText(long long id) {
     const auto text = std::ranges::find_if(g_unsent, [=](const DraftText& t) {
         const bool isMeant = id ? t.editing == id || t.id == id : t.editing && t.interrupted;
-        return isMeant && !t.messageDeleted && t.cid == g_writesTo;
+        return isMeant && !t.messageDeleted && t.cid == g_composerCid;
     });
     if (text == g_unsent.end()) return false;
-    bringUp(text);
+    moveToComposer(text);
     return true;
 }
 
 // While files are uploaded, the upload's bar takes the place of a draft's files.
-static bool hasNoPlace(const Text& t) { return !t.files.empty() && g_up.active && g_up.text.cid == t.cid; }
+static bool waitsForUpload(const Text& t) { return !t.files.empty() && g_up.active && g_up.text.cid == t.cid; }
 
 void resumeInstead(long long id) {
     const auto text = std::ranges::find(g_unsent, id, &Text::id);
-    if (text == g_unsent.end() || (hasNoPlace(*text) && uploadRuns())) return;
+    if (text == g_unsent.end() || (waitsForUpload(*text) && uploadRuns())) return;
     parkComposer();
     resumeText(id);
 }
 
 bool resumeLastSent() {
     const auto isLast = [](const DraftText& t) {
-        const auto isNewer = [&](const Msg& m) { return isMine(m) && m.mid > t.after; };
-        return t.cameBack && !t.editing && t.cid == g_writesTo &&
+        const auto isNewer = [&](const Msg& m) { return isMine(m) && m.mid > t.newestBefore; };
+        return t.cameBack && !t.editing && t.cid == g_composerCid &&
                std::ranges::none_of(chanStateOf(t.cid).msgs, isNewer);
     };
     const auto last = std::ranges::find_if(g_unsent.rbegin(), g_unsent.rend(), isLast);
@@ -172,19 +172,19 @@ bool resumeLastSent() {
 }
 
 void letEditsWait(long long cid) {
-    if (cid == g_writesTo && g_editing) parkComposer();
+    if (cid == g_composerCid && g_editing) parkComposer();
     for (DraftText& t : g_unsent)
         if (t.editing && t.cid == cid) t.interrupted = false;
 }
 
 void composerFollows() {
-    if (g_writesTo == g_selChan) return;
+    if (g_composerCid == g_selChan) return;
     if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // menus, pickers and searches were for the old channel
     leaveVoiceMessage();
     parkComposer(true);
-    const bool isLed = g_writesTo && !g_channels.count(g_writesTo); // not by choice: the old channel is gone
-    g_writesTo = g_selChan;
-    if (isLed || !resumeText()) giveDraftBack(g_writesTo, Moment::ChannelOpened);
+    const bool openedByProgram = g_composerCid && !g_channels.count(g_composerCid); // the old one is gone
+    g_composerCid = g_selChan;
+    if (openedByProgram || !resumeText()) giveDraftBack(g_composerCid, Moment::ChannelOpened);
 }
 
 static bool isComposerFree() {
@@ -197,14 +197,14 @@ void giveDraftBack(long long cid, Moment now) {
     if (!isComposerFree()) return;
     const auto draft = std::ranges::find_if(g_unsent, [=](const DraftText& t) {
         const bool isDue = !t.editing && !t.cameBack && (t.interrupted || now != Moment::EditEnd);
-        return isDue && t.cid == cid && !hasNoPlace(t);
+        return isDue && t.cid == cid && !waitsForUpload(t);
     });
     if (draft == g_unsent.end()) return;
     if (now == Moment::Pause) {
         if (GetTickCount() - g_typedAt < PAUSE_MS) return void(g_animating = true);
         draft->caret = 0x7FFFFFFF; // at the end, where the user expects to go on typing
     }
-    bringUp(draft);
+    moveToComposer(draft);
 }
 
 // ---- texts that were not posted ----
@@ -213,30 +213,30 @@ static std::set<long long> g_returnedTo; // channels that the next notice will n
 static bool g_perhapsPosted = false;
 
 // If the user has begun to edit this text, it takes over the new words.
-static void takeHalf(Text& text, std::deque<DraftText>& drafts) {
+static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {
     const auto half = std::ranges::find(drafts, text.id, &Text::editing);
     if (half == drafts.end() || !half->files.empty()) return;
-    text.edit = half->content, text.isGif = false;
+    text.newContent = half->content, text.isGif = false;
     drafts.erase(half);
 }
 
 void returnToDrafts(Text text, Returned why) {
     // If the text is an edit, and a later edit of the same message was based on it, that one contains it already. Only
-    // its `before` changes: to what the message really says.
+    // its `oldContent` changes: to what the message really says.
     const auto goesOn = [&](long long mid, std::string& before) {
         const bool does = mid && mid == text.editing && before == text.content;
-        if (does) before = text.before;
+        if (does) before = text.oldContent;
         return does;
     };
     bool held = false;
-    forAllUnsent([&](Text& t) { held = held || goesOn(t.editing, t.before); });
+    forAllUnsent([&](Text& t) { held = held || goesOn(t.editing, t.oldContent); });
     if (held) return;
-    const bool isHere = text.id == g_editing || goesOn(g_editing, g_editBegan); // being edited now
-    if (!isHere) takeHalf(text, g_unsent);
+    const bool isInComposer = text.id == g_editing || goesOn(g_editing, g_editBegan); // being edited now
+    if (!isInComposer) takeUnfinishedEdit(text, g_unsent);
     messageCame(text, 0);
-    if (text.edit) text.content = *std::exchange(text.edit, {});
-    if (!isHere && text.content.empty() && text.files.empty()) return; // the user has emptied it
-    if (!isHere && text.isGif) {                                       // its address would be of no use as a draft
+    if (text.newContent) text.content = *std::exchange(text.newContent, {});
+    if (!isInComposer && text.content.empty() && text.files.empty()) return; // the user has emptied it
+    if (!isInComposer && text.isGif) { // its address would be of no use as a draft
         if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
         return;
     }
@@ -244,8 +244,8 @@ void returnToDrafts(Text text, Returned why) {
     if (why == Returned::NotSent || why == Returned::Perhaps || (!isTold && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
-    if (isHere) {
-        g_editBegan = text.before, g_replyTo = text.replyTo;
+    if (isInComposer) {
+        g_editBegan = text.oldContent, g_replyTo = text.replyTo;
         std::ranges::move(text.files, std::back_inserter(g_pending));
         return;
     }
@@ -259,7 +259,7 @@ void returnToDrafts(Text text, Returned why) {
 }
 
 static bool waitsAsDraft(long long cid) {
-    return std::ranges::count(g_unsent, cid, &Text::cid) || (cid == g_writesTo && begun());
+    return std::ranges::count(g_unsent, cid, &Text::cid) || (cid == g_composerCid && begun());
 }
 
 // Names the channels, because the user may have opened another one since.
@@ -284,7 +284,7 @@ std::wstring whatWaits(long long cid, long long& first) {
     constexpr long long A_WHILE_MS = 2000;
     std::wstring line, lastTitle;
     const auto add = [&](const std::wstring& title, const Text& t) {
-        const std::wstring words = W(plainPreview(t.edit.value_or(t.content)));
+        const std::wstring words = W(plainPreview(t.newContent.value_or(t.content)));
         line += title == lastTitle ? L"  \u00B7  " : (line.empty() ? L"" : L"      ") + title;
         line += words.empty() && !t.files.empty() ? t.files[0].name : words;
         lastTitle = title;
@@ -295,7 +295,7 @@ std::wstring whatWaits(long long cid, long long& first) {
         add(t.maybePosted ? L"Perhaps not sent: " : L"Not sent: ", t);
     }
     for (const Text& t : g_outbox) {
-        if (t.cid != cid || (isAnswered(t) && !t.edit)) continue;
+        if (t.cid != cid || (isAnswered(t) && !t.newContent)) continue;
         const long long left = t.nonce + A_WHILE_MS - nowMs();
         if (left > 0) frameIn(unsigned(left) + 1);
         else add(L"Not posted yet: ", t);
@@ -328,8 +328,8 @@ void messageIsGone(long long mid) {
 }
 
 void askToReplace(const std::string& content) {
-    DraftText edit{{.cid = g_writesTo, .content = content, .editing = g_editing, .before = g_editBegan}};
-    edit.asks = true;
+    DraftText edit{{.cid = g_composerCid, .content = content, .editing = g_editing, .oldContent = g_editBegan}};
+    edit.asksToReplace = true;
     keepDraft(g_unsent, std::move(edit));
     g_wroteAt = GetTickCount(); // counts as typing: the dialog waits, as the user may go on with the next message
 }
@@ -339,16 +339,17 @@ static void replaceMessage(long long id, const std::string& replaced) {
     if (edit == g_unsent.end()) return;
     Text text = std::move(*edit);
     g_unsent.erase(edit);
-    text.before = replaced;
+    text.oldContent = replaced;
     post(std::move(text));
 }
 
 // Asks only when the user isn't typing: the dialog would take the next keys.
 static void askWhatToReplace() {
-    const auto edit = std::ranges::find_if(g_unsent, [](const DraftText& t) { return t.asks && findMsg(t.editing); });
+    const auto edit =
+        std::ranges::find_if(g_unsent, [](const DraftText& t) { return t.asksToReplace && findMsg(t.editing); });
     if (edit == g_unsent.end()) return;
     if (isWriting()) return frameIn(SENTENCE_MS);
-    edit->asks = false;
+    edit->asksToReplace = false;
     const std::string now = findMsg(edit->editing)->content;
     confirmBox(L"Replace the message?", L"It was edited meanwhile, and says:\n\n" + W(plainPreview(now)), L"Replace",
                false, false, [id = edit->id, now] {
@@ -369,9 +370,9 @@ void offerStranded() {
         const ChanState& chan = chanStateOf(t.cid); // the message may have been deleted while I was offline
         t.messageDeleted |= t.editing > 0 && !chan.again && coversMessage(chan, t.editing) &&
                             !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
-        if (t.offered || !(gone || t.messageDeleted) || trim(t.content).empty()) continue;
+        if (t.toldStranded || !(gone || t.messageDeleted) || trim(t.content).empty()) continue;
         if (isWriting()) return frameIn(SENTENCE_MS);
-        t.offered = true;
+        t.toldStranded = true;
         why = gone ? L"The channel isn't available any more." : L"The message was deleted.";
         text += (text.empty() ? L"" : L"\n") + chanTokensToNames(W(t.content));
     }
@@ -388,13 +389,14 @@ void offerStranded() {
 // ---- for the next run ----
 
 static Rec recordOf(const DraftText& t, bool draft) {
-    Rec r{{"k", "text"}, {"content", t.content}, {"before", t.before}, {"fids", t.fids}};
+    Rec r{{"k", "text"}, {"content", t.content}, {"before", t.oldContent}, {"fids", t.fids}};
     r["back"] = draft ? "1" : "";
     r["left"] = t.state == Text::QUEUED ? "" : "1";
     r["sent"] = t.cameBack ? "1" : "";
     r["perhaps"] = t.maybePosted ? "1" : "";
-    if (t.edit) r["edit"] = *t.edit;
-    for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
+    if (t.newContent) r["edit"] = *t.newContent;
+    for (auto [key, id] :
+         {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.newestBefore}})
         r[key] = std::to_string(id);
     int number = 0;
     for (const PendingFile& f : t.files) {
@@ -409,10 +411,10 @@ static Text textOf(const Rec& r) {
     Text t{.cid = toI(rg(r, "cid")), .content = rg(r, "content"), .replyTo = toI(rg(r, "reply"))};
     t.editing = toI(rg(r, "editing"));
     if (t.editing < MY_LAST) t.editing = 0; // a Text::id, which is unknown in this run
-    if (r.count("edit")) t.edit = rg(r, "edit");
-    t.after = toI(rg(r, "after"));
+    if (r.count("edit")) t.newContent = rg(r, "edit");
+    t.newestBefore = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
-    t.before = rg(r, "before");
+    t.oldContent = rg(r, "before");
     for (size_t i = 0; i < PENDING_MAX; i++) {
         const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
         if (path.empty()) break;
@@ -431,9 +433,9 @@ std::vector<Rec> unsentRecords() {
     std::deque<Text> outbox = g_outbox;
     if (auto t = begun()) keepDraft(drafts, std::move(*t));
     if (g_up.active) outbox.push_front(g_up.text);
-    for (Text& t : outbox) takeHalf(t, drafts);
+    for (Text& t : outbox) takeUnfinishedEdit(t, drafts);
     for (const DraftText& t : drafts)
-        if (!t.offered) all.push_back(recordOf(t, true));
+        if (!t.toldStranded) all.push_back(recordOf(t, true));
     for (const Text& t : outbox)
         if (!isDone(t) && !t.isGif) all.push_back(recordOf({t, true}, false));
     for (const auto& [uid, text] : g_cardTexts)
@@ -443,7 +445,7 @@ std::vector<Rec> unsentRecords() {
 
 // In the next run nothing is posted without the user: pending texts become drafts, unless their channel shows them.
 void unsentFromRecords(const std::vector<Rec>& records) {
-    if (std::exchange(g_wasAbsent, false)) return;
+    if (std::exchange(g_restored, false)) return;
     for (const Rec& r : records) {
         if (rg(r, "k") == "card") g_cardTexts.emplace(toI(rg(r, "uid")), W(rg(r, "content")));
         if (rg(r, "k") != "text") continue;

@@ -20,7 +20,7 @@
 
 std::deque<Text> g_outbox;
 typedef std::deque<Text>::iterator Place;
-static bool g_awaitsReady = false; // after a lost connection: what is sent now would overtake what was lost
+static bool g_awaitingReady = false; // after a lost connection: what is sent now would overtake what was lost
 
 long long nowMs() {
     static const long long started = time(nullptr) * 1000LL - steadyMs();
@@ -42,7 +42,7 @@ void post(Text text) {
     static long long last = 0;
     text.nonce = last = std::max(nowMs(), last + 1);
     if (text.cid < 0) text.cid = conversationFor(-text.cid); // the conversation may have got its real id meanwhile
-    text.after = newestIn(text.cid);
+    text.newestBefore = newestIn(text.cid);
     g_outbox.push_back(std::move(text));
     if (!g_net.answers() && !g_net.hold) g_net.retryNow(); // rather than wait for the next attempt
     workOutbox();
@@ -55,7 +55,7 @@ static void send(Text& t) {
     t.state = Text::SENT;
     t.since = GetTickCount();
     t.maybePostedAs = 0; // if there was such a message, it has been deleted since
-    if (t.edit) t.content = *std::exchange(t.edit, {});
+    if (t.newContent) t.content = *std::exchange(t.newContent, {});
     if (t.editing) return g_net.send(Pkt("msg_edit").s("mid", t.editing).s("content", t.content));
     Pkt p = Pkt("msg_send").s("cid", t.cid).s("content", t.content);
     if (!t.fids.empty()) p.s("files", t.fids);
@@ -74,8 +74,8 @@ static Place giveBack(Place t, Returned why) {
 // If the user has changed the text meanwhile, this becomes an edit of its message.
 static Place wasPosted(Place t, long long mid) {
     messageCame(*t, mid);
-    if (!t->edit || *t->edit == t->content) return g_outbox.erase(t);
-    *t = {.cid = t->cid, .content = *t->edit, .editing = mid, .before = t->content, .nonce = t->nonce};
+    if (!t->newContent || *t->newContent == t->content) return g_outbox.erase(t);
+    *t = {.cid = t->cid, .content = *t->newContent, .editing = mid, .oldContent = t->content, .nonce = t->nonce};
     return t + 1;
 }
 
@@ -96,7 +96,7 @@ static Place advance(Place t, std::set<long long>& held) {
         held.insert(t->cid);
         askForPage(t->cid);
     } else if (t->state == Text::QUEUED && !held.contains(t->cid)) {
-        const bool tooOld = nowMs() - t->nonce > OLD_MS, emptied = t->edit == "" && t->files.empty();
+        const bool tooOld = nowMs() - t->nonce > OLD_MS, emptied = t->newContent == "" && t->files.empty();
         if (tooOld || emptied) return giveBack(t, t->editing && t->sendOrder ? Returned::Perhaps : Returned::NotSent);
         if (t->cid > 0) send(*t);
         else askForPage(t->cid); // this request also asks for the real id of a new conversation
@@ -105,14 +105,14 @@ static Place advance(Place t, std::set<long long>& held) {
     } else if (t->state != Text::QUEUED && waited(ANSWER_MS)) {
         const bool needsAnswer = !t->editing && !isCommand(*t); // some services say nothing about edits and commands
         if (t->state == Text::SENT && needsAnswer) return giveBack(t, Returned::Perhaps);
-        t->nonce = 0; // an edit of the text then becomes a draft, because maybePostedAs may be another message
+        t->nonce = 0; // so that `newContent` becomes a draft: maybePostedAs may be another message
         return wasPosted(t, t->maybePostedAs);
     }
     return t + 1;
 }
 
 void workOutbox() {
-    if (!g_net.answers() || g_awaitsReady) { // while the connection is silent, timeouts stand still
+    if (!g_net.answers() || g_awaitingReady) { // while the connection is silent, timeouts stand still
         for (Text& t : g_outbox) t.since = GetTickCount();
         return;
     }
@@ -122,10 +122,10 @@ void workOutbox() {
     if (std::ranges::count(g_outbox, true, &Text::inDoubt) == 0) tellReturned();
 }
 
-void outboxLostConnection() { g_awaitsReady = true; }
+void outboxLostConnection() { g_awaitingReady = true; }
 
 void outboxConnected() {
-    if (!std::exchange(g_awaitsReady, false)) return; // a second "ready" on one connection
+    if (!std::exchange(g_awaitingReady, false)) return; // a second "ready" on one connection
     std::erase_if(g_outbox, isDone);
     for (Text& t : g_outbox) {
         if (t.state == Text::QUEUED) continue;
@@ -153,11 +153,11 @@ static bool isSame(const Text& t, const Msg& m) {
 }
 
 // The text was posted as this message. Other texts in its channel weren't yet, so their messages will be newer.
-static Place letGo(Place t, long long mid) {
+static Place confirmPosted(Place t, long long mid) {
     const long long cid = t->cid;
     t = wasPosted(t, mid);
     for (Text& other : g_outbox)
-        if (other.cid == cid && !isAnswered(other)) other.after = std::max(other.after, mid);
+        if (other.cid == cid && !isAnswered(other)) other.newestBefore = std::max(other.newestBefore, mid);
     return t;
 }
 
@@ -184,7 +184,7 @@ void sawPosted(const Msg& msg) {
     if (posted != g_outbox.end()) {
         if (posted->replyTo && !msg.reply) tellNoReply();
         const bool otherRefused = isRefused(*posted);
-        const Place next = letGo(posted, msg.mid);
+        const Place next = confirmPosted(posted, msg.mid);
         if (otherRefused) giveBackBefore(next, Returned::Refused);
         return;
     }
@@ -210,17 +210,18 @@ void sawChanged(const Msg& msg, bool otherWords) {
 static Place endDoubt(Place t, const ChanState& chan) {
     const std::vector<Msg>& msgs = chan.msgs;
     const Channel& c = channelOf(t->cid);
-    const auto isNewer = [&](const Msg& m) { return isMine(m) && m.mid > t->after; };
+    const auto isNewer = [&](const Msg& m) { return isMine(m) && m.mid > t->newestBefore; };
     const auto found = std::ranges::find_if(
         msgs, [&](const Msg& m) { return t->editing ? m.mid == t->editing : isNewer(m) && isSame(*t, m); });
-    if (found != msgs.end() && found->content == t->content) return letGo(t, found->mid);
+    if (found != msgs.end() && found->content == t->content) return confirmPosted(t, found->mid);
     // The text may have been posted in other words or further up, or deleted on another device since.
     const bool mayRead = c.kind == CH_DM || canIn(t->cid, Perm::ReadHistory);
-    const bool reaches = !chan.more || (!msgs.empty() && msgs.front().mid <= t->after);
-    const bool readWhatIsGone = c.ack > t->after && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
-    const bool unclear = t->editing ? found == msgs.end() || found->content != t->before
-                                    : !mayRead || !reaches || readWhatIsGone || t->state == Text::MAYBE_REFUSED ||
-                                          isCommand(*t) || std::ranges::any_of(msgs, isNewer);
+    const bool pageReachesBack = !chan.more || (!msgs.empty() && msgs.front().mid <= t->newestBefore);
+    const bool readMessageIsMissing = c.ack > t->newestBefore && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
+    const bool unclear = t->editing ? found == msgs.end() || found->content != t->oldContent
+                                    : !mayRead || !pageReachesBack || readMessageIsMissing ||
+                                          t->state == Text::MAYBE_REFUSED || isCommand(*t) ||
+                                          std::ranges::any_of(msgs, isNewer);
     if (unclear) return giveBack(t, Returned::Perhaps);
     t->state = Text::QUEUED, t->inDoubt = false;
     return t + 1;

@@ -35,7 +35,7 @@ struct Text {
     long long cid = 0;                  // its channel; below 0: a new conversation with the person of the id -cid
     std::string content;                // as sent
     long long replyTo = 0, editing = 0; // ids of messages, or 0
-    std::string before;                 // what the message said when the edit was begun
+    std::string oldContent;             // what the message said when the edit was begun
     std::vector<PendingFile> files;
     std::string fids;            // ids of the uploaded files, separated by commas
     bool isGif = false;          // chosen in the GIF picker, not typed
@@ -46,13 +46,13 @@ struct Text {
     unsigned since = 0;          // tick from which the seconds in the table count
     unsigned sendOrder = 0;      // position in the order of sending; 0: never sent
     long long nonce = 0;         // time of post(), different for each text; 0: must not be sent without the user
-    long long after = 0;         // the newest message of the channel at that time: the text's own will be newer
+    long long newestBefore = 0;  // the newest message of the channel at that time: the text's own will be newer
     long long maybePostedAs = 0; // a message of mine in other words that may be this text
 
     // The user may edit a text before it is posted.
     inline static long long lastId = -1;
-    long long id = --lastId;         // stands in g_editing for the id of the message
-    std::optional<std::string> edit; // the new words, sent in place of the text or as an edit of its message
+    long long id = --lastId;               // stands in g_editing for the id of the message
+    std::optional<std::string> newContent; // the new words, sent in place of the text or as an edit of its message
 };
 
 extern std::deque<Text> g_outbox; // in the order of sending

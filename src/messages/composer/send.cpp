@@ -44,7 +44,7 @@ static void showEdited(const std::string& content) {
 }
 
 // Returns my last pending edit of this message, or null if there is none or the message has got other words since.
-static const Text* changeOnItsWay(long long id) {
+static const Text* pendingEdit(long long id) {
     const Text* last = nullptr;
     for (const Text& t : g_outbox)
         if (t.editing == id && !t.maybePostedAs) last = &t;
@@ -52,7 +52,7 @@ static const Text* changeOnItsWay(long long id) {
 }
 
 void startEdit(long long id, std::string content) {
-    if (const Text* change = changeOnItsWay(id)) content = change->content;
+    if (const Text* change = pendingEdit(id)) content = change->content;
     if (g_editing != id) {
         parkComposer(); // keeps a begun text or another edit
         g_editing = id;
@@ -64,8 +64,8 @@ void startEdit(long long id, std::string content) {
 
 // Returns what I have sent last in this channel if it isn't posted yet. Later texts have lower ids. While files are
 // uploaded, later messages may have been posted.
-static const Text* lastOnItsWay() {
-    const auto isLater = [](const Msg& m) { return isMine(m) && m.mid > g_up.text.after; };
+static const Text* lastPending() {
+    const auto isLater = [](const Msg& m) { return isMine(m) && m.mid > g_up.text.newestBefore; };
     const bool uploads = g_up.active && g_up.text.cid == g_selChan;
     const Text* last = uploads && std::ranges::none_of(chanStateOf(g_selChan).msgs, isLater) ? &g_up.text : nullptr;
     for (const Text& t : g_outbox)
@@ -76,7 +76,7 @@ static const Text* lastOnItsWay() {
 
 void editLastOwn() {
     const ChanState& chan = chanStateOf(g_selChan);
-    if (const Text* last = lastOnItsWay()) return startEdit(last->id, last->edit.value_or(last->content));
+    if (const Text* last = lastPending()) return startEdit(last->id, last->newContent.value_or(last->content));
     if (!g_editsLast && resumeLastSent()) return;
     if (!chan.loaded || chan.end) {
         if (!g_editsLast) parkComposer();
@@ -116,21 +116,22 @@ void cancelReplyOrEdit() {
     repaint();
 }
 
-static Text* textOnItsWay(long long id) {
+static Text* pendingText(long long id) {
     const auto text = std::ranges::find(g_outbox, id, &Text::id);
     return text != g_outbox.end() ? &*text : g_up.active && g_up.text.id == id ? &g_up.text : nullptr;
 }
 
 static void sendEdit(const std::string& content) {
-    if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->isGif = false; // edits what isn't posted yet
-    else post({.cid = g_selChan, .content = content, .editing = g_editing, .before = g_editBegan});
+    if (Text* text = pendingText(g_editing))
+        text->newContent = content, text->isGif = false; // edits what isn't posted yet
+    else post({.cid = g_selChan, .content = content, .editing = g_editing, .oldContent = g_editBegan});
     endEdit();
     repaint();
 }
 
 // If the user has already changed the text, sendComposer() has a dialog ask which words to keep.
 void editedMeanwhile(const Msg& msg) {
-    const bool changed = msg.mid == g_editing && msg.content != g_editBegan && !changeOnItsWay(msg.mid);
+    const bool changed = msg.mid == g_editing && msg.content != g_editBegan && !pendingEdit(msg.mid);
     if (changed && composerContent() == g_editBegan) showEdited(msg.content);
 }
 
@@ -163,7 +164,7 @@ void sendComposer() {
         return;
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // nothing was changed
-    const Msg* now = changeOnItsWay(g_editing) ? nullptr : findMsg(g_editing);
+    const Msg* now = pendingEdit(g_editing) ? nullptr : findMsg(g_editing);
     if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(content), endEdit(), repaint();
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;

@@ -25,7 +25,7 @@ const uint32_t ANSWER_MS = 3000;
 const long long BLOCK = 1 << 20; // bytes read at a time; 25 times as many if another program writes to the file
 const size_t TINY_LIMIT = 1500;  // most bytes of the preview inside the request
 
-bool g_between = false; // between a lost connection and "ready" the service refuses files
+bool g_awaitingReady = false; // between a lost connection and "ready" the service refuses files
 
 bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
 
@@ -40,8 +40,8 @@ std::string tinyPreview(const SeenFile& picture) {
         g.Clear(Gdiplus::Color(0xFF282A30));
         g.DrawImage(small.get(), 0, 0, w, h);
     }
-    std::string jpeg = qv::asStored(opaque, picture.held, 72);
-    if (jpeg.empty() || jpeg.size() > TINY_LIMIT) jpeg = qv::asStored(opaque, picture.held, 45);
+    std::string jpeg = qv::asStored(opaque, picture.orientation, 72);
+    if (jpeg.empty() || jpeg.size() > TINY_LIMIT) jpeg = qv::asStored(opaque, picture.orientation, 45);
     return jpeg.size() > TINY_LIMIT ? "" : toBase64(jpeg);
 }
 
@@ -61,10 +61,10 @@ void readOn() {
     const auto from = g_up.sent, length = std::min(f.seen->size - from, g_up.misread ? 25 * BLOCK : BLOCK);
     onFarDisk([=] { return readPart(f, from, size_t(length), *block); },
               [=](bool good) {
-                  if (block != g_up.reading || g_between) return; // outdated, or uploadResume() will continue
+                  if (block != g_up.reading || g_awaitingReady) return; // outdated, or uploadResume() will continue
                   g_up.reading = nullptr;
                   if (!good) return uploadMisread();
-                  g_up.ahead = std::move(*block);
+                  g_up.readAhead = std::move(*block);
                   g_up.key.empty() ? announce(g_up.text.files[g_up.index]) : uploadPump();
               });
 }
@@ -76,7 +76,7 @@ void uploadGiveBack(Returned why = Returned::Refused) {
 
 // Starts with the next file, or sends the message if all files are uploaded.
 void uploadNext() {
-    if (g_between) return; // uploadResume() will continue
+    if (g_awaitingReady) return; // uploadResume() will continue
     if (g_up.index >= g_up.text.files.size()) return post(endUpload());
     PendingFile& f = g_up.text.files[g_up.index];
     if (!lookAtFile(f)) {
@@ -91,13 +91,13 @@ void uploadNext() {
 Text endUpload() {
     KillTimer(g_hwnd, TIMER_UPLOAD);
     repaint();
-    return std::exchange(g_up, {.parts = g_up.parts}).text;
+    return std::exchange(g_up, {.partialFiles = g_up.partialFiles}).text;
 }
 
 void startUpload(Text text) {
     g_up.active = true;
     g_up.text = std::move(text);
-    g_up.text.after = newestIn(g_up.text.cid);
+    g_up.text.newestBefore = newestIn(g_up.text.cid);
     uploadNext();
     repaint();
 }
@@ -126,18 +126,18 @@ void uploadFileSeen(const SeenFile& seen) {
 }
 
 static void forgetFile() {
-    g_up.asking = g_up.wentOn = false;
+    g_up.askingKept = g_up.resumed = false;
     g_up.sent = g_up.acked = 0;
     g_up.unanswered.clear();
-    g_up.ahead.clear();
+    g_up.readAhead.clear();
     g_up.reading = nullptr;
     g_up.fid.clear();
     g_up.key.clear();
 }
 
-static void beginAnew() {
+static void restartFile() {
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
-    if (g_up.asking && g_up.parts == UploadJob::UNKNOWN) g_up.parts = UploadJob::DOUBTED;
+    if (g_up.askingKept && g_up.partialFiles == UploadJob::UNKNOWN) g_up.partialFiles = UploadJob::UNANSWERED;
     forgetFile();
     uploadNext();
 }
@@ -148,13 +148,14 @@ static void uploadMisread() {
     if (std::exchange(g_up.misread, true))
         return uploadFail(L"Couldn't read " + f.name + L". Is another program writing it?");
     f.seen = std::make_shared<SeenFile>();
-    beginAnew();
+    restartFile();
 }
 
 // An empty piece asks how many bytes have arrived. It is queued behind everything sent before.
 static void sendPiece(const std::string& bytes) {
     g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
-    if (bytes.empty() || g_up.parts == UploadJob::KEPT) g_net.uploadedAt = 0; // nothing to lose on a new connection
+    if (bytes.empty() || g_up.partialFiles == UploadJob::KEPT)
+        g_net.uploadedAt = 0; // nothing to lose on a new connection
 }
 
 // Pieces differ in length, so that the number of received bytes tells which ones have arrived.
@@ -165,47 +166,47 @@ static size_t pieceLength() {
 }
 
 void uploadPump() {
-    if (g_between) return;
-    if (g_up.asking) {
+    if (g_awaitingReady) return;
+    if (g_up.askingKept) {
         const bool answers = g_net.answeredPing && int(g_net.answeredPing - g_up.answeredAt) > 0;
-        if (answers && GetTickCount() - g_up.answeredAt > ANSWER_MS) beginAnew();
+        if (answers && GetTickCount() - g_up.answeredAt > ANSWER_MS) restartFile();
         return;
     }
     if (!g_up.active || g_up.fid.empty()) return;
     if (!g_net.queuedBytes && !g_up.unanswered.empty() && GetTickCount() - g_up.answeredAt > PATIENCE_MS)
         g_up.rareAnswers = true;
     const auto most = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
-    while (!g_up.ahead.empty() && g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most) {
-        const std::string piece = g_up.ahead.substr(0, pieceLength());
-        g_up.ahead.erase(0, piece.size());
+    while (!g_up.readAhead.empty() && g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most) {
+        const std::string piece = g_up.readAhead.substr(0, pieceLength());
+        g_up.readAhead.erase(0, piece.size());
         sendPiece(piece);
         g_up.sent += (long long)piece.size();
         if (g_up.unanswered.empty()) g_up.answeredAt = GetTickCount();
         g_up.unanswered.push_back({g_up.sent, GetTickCount()});
         repaint();
     }
-    if (g_up.ahead.empty() && !g_up.reading && !isAllSent()) readOn();
+    if (g_up.readAhead.empty() && !g_up.reading && !isAllSent()) readOn();
 }
 
 // ---- the service's answers ----
 
 static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
 
-static void askWhatIsKept() {
+static void askKeptBytes() {
     g_up.answeredAt = GetTickCount();
     sendPiece("");
 }
 
 // If the file is complete, the service will say so next.
-static void goOn(long long got) {
+static void continueFrom(long long got) {
     g_up.sent = g_up.acked = got;
     if (isAllSent()) return;
     g_up.unanswered.clear();
-    g_up.ahead.clear();
-    g_up.asking = false;
-    g_up.wentOn = true;
-    if (got > g_up.fellAt) g_up.falls = 0;
-    g_up.fellAt = got;
+    g_up.readAhead.clear();
+    g_up.askingKept = false;
+    g_up.resumed = true;
+    if (got > g_up.lostAt) g_up.losses = 0;
+    g_up.lostAt = got;
     readOn();
 }
 
@@ -215,7 +216,8 @@ void uploadReady(const std::string& key, const std::string& fid) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
-    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST; // other requests do get answers
+    if (g_up.partialFiles == UploadJob::UNANSWERED)
+        g_up.partialFiles = UploadJob::DISCARDED; // other requests do get answers
     g_up.fid = fid;
     if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 100, nullptr);
     uploadPump();
@@ -225,10 +227,10 @@ void uploadAck(const std::string& fid, long long got) {
     if (!isCurrentFile(fid)) return;
     // A late piece from the previous connection spoils the file. Then the number of bytes doesn't fit.
     const bool fits = got == g_up.acked || std::ranges::count(g_up.unanswered, got, &UploadJob::Piece::end);
-    if ((g_up.asking || g_up.wentOn) && !fits) return beginAnew();
-    if (g_up.asking) {
-        g_up.parts = UploadJob::KEPT;
-        return std::exchange(g_up.kept, got) == got ? goOn(got) : askWhatIsKept();
+    if ((g_up.askingKept || g_up.resumed) && !fits) return restartFile();
+    if (g_up.askingKept) {
+        g_up.partialFiles = UploadJob::KEPT;
+        return std::exchange(g_up.keptBytes, got) == got ? continueFrom(got) : askKeptBytes();
     }
     if (got == NO_NUMBER && !g_up.unanswered.empty()) got = g_up.unanswered.front().end;
     got = std::clamp(got, g_up.acked, g_up.sent); // don't trust the service's number
@@ -243,10 +245,10 @@ void uploadAck(const std::string& fid, long long got) {
 
 void uploadDone(const std::string& fid) {
     if (!isCurrentFile(fid)) return;
-    if (g_up.asking && !isAllSent()) return beginAnew();
+    if (g_up.askingKept && !isAllSent()) return restartFile();
     g_up.text.fids += (g_up.text.fids.empty() ? "" : ",") + fid;
     g_up.index++;
-    g_up.falls = 0;
+    g_up.losses = 0;
     g_up.misread = false;
     forgetFile();
     uploadNext();
@@ -256,29 +258,30 @@ void uploadDone(const std::string& fid) {
 // True if the file itself seems to break connections, by its size or because a firewall takes it for something else:
 // they are lost again and again at about the same position. More losses are needed if they only fell silent, as on a
 // train.
-static bool endsItsLines() {
-    const auto onItsWay = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
-    if (std::abs(g_up.acked - g_up.fellAt) > (g_up.wentOn ? 0 : onItsWay)) g_up.falls = 0;
-    g_up.fellAt = g_up.acked;
-    return g_up.sent && ++g_up.falls >= (g_net.hungUp ? 2 : 5);
+static bool breaksConnections() {
+    const auto unacknowledged = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
+    if (std::abs(g_up.acked - g_up.lostAt) > (g_up.resumed ? 0 : unacknowledged)) g_up.losses = 0;
+    g_up.lostAt = g_up.acked;
+    return g_up.sent && ++g_up.losses >= (g_net.hungUp ? 2 : 5);
 }
 
 // Nothing more may be sent until it is known what has arrived.
 void uploadLostConnection() {
-    g_between = true;
-    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::UNKNOWN; // no request got an answer there
+    g_awaitingReady = true;
+    if (g_up.partialFiles == UploadJob::UNANSWERED)
+        g_up.partialFiles = UploadJob::UNKNOWN; // no request got an answer there
 }
 
 // A service that keeps no partly uploaded files may close the connection when asked for one.
 void uploadResume() {
-    if (!std::exchange(g_between, false) || !g_up.active) return;
-    if (g_up.fid.empty() || (g_up.asking && g_net.hungUp)) return beginAnew();
-    if (!g_up.asking && endsItsLines())
+    if (!std::exchange(g_awaitingReady, false) || !g_up.active) return;
+    if (g_up.fid.empty() || (g_up.askingKept && g_net.hungUp)) return restartFile();
+    if (!g_up.askingKept && breaksConnections())
         return uploadFail(L"The connection is lost whenever " + g_up.text.files[g_up.index].name + L" is sent.");
-    if (g_up.parts == UploadJob::LOST) return beginAnew();
-    g_up.asking = true;
-    g_up.kept = -1;
-    askWhatIsKept();
+    if (g_up.partialFiles == UploadJob::DISCARDED) return restartFile();
+    g_up.askingKept = true;
+    g_up.keptBytes = -1;
+    askKeptBytes();
 }
 
 // A late answer may belong to a file that was given up long ago.
@@ -286,6 +289,6 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);
     if (!g_up.active || !mine) return false;
-    g_up.asking || g_up.wentOn ? beginAnew() : uploadFail(reason);
+    g_up.askingKept || g_up.resumed ? restartFile() : uploadFail(reason);
     return true;
 }

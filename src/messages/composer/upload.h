@@ -15,7 +15,7 @@ struct UploadJob {
     std::string fid;  // given by the service; empty until then, and matches no file
     std::string key;
     long long sent = 0, acked = 0;        // bytes of the current file
-    std::string ahead;                    // bytes that were read from the file and are sent next
+    std::string readAhead;                // bytes that were read from the file and are sent next
     std::shared_ptr<std::string> reading; // buffer of the read in progress, or null
     bool misread = false;                 // the file could not be read properly once
 
@@ -26,15 +26,15 @@ struct UploadJob {
     std::deque<Piece> unanswered;
     uint32_t answeredAt = 0;
     bool rareAnswers = false; // the service does not acknowledge every chunk
-    long long fellAt = 0;     // bytes of the current file that had arrived when the last connection was lost
-    int falls = 0;            // connections lost in a row at about that position
-    bool asking = false;      // waiting for the service to say how much of the file it has kept
-    long long kept = -1;      // number of bytes in its last answer; -1: no answer yet
-    bool wentOn = false;      // the upload has continued after those bytes
+    long long lostAt = 0;     // bytes of the current file that had arrived when the last connection was lost
+    int losses = 0;           // connections lost in a row at about that position
+    bool askingKept = false;  // waiting for the service to say how much of the file it has kept
+    long long keptBytes = -1; // number of bytes in its last answer; -1: no answer yet
+    bool resumed = false;     // the upload has continued after those bytes
 
     // Whether the service keeps a partly uploaded file when the connection is lost. Remembered when the job ends.
-    // DOUBTED: the question had no answer.
-    enum { UNKNOWN, DOUBTED, KEPT, LOST } parts = UNKNOWN;
+    // UNANSWERED: the service hasn't answered the question.
+    enum { UNKNOWN, UNANSWERED, KEPT, DISCARDED } partialFiles = UNKNOWN;
 };
 extern UploadJob g_up;
 

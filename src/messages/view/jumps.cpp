@@ -29,7 +29,7 @@ void startJump(long long cid, long long mid) {
     repaint();
 }
 
-void jumpInVain() {
+void tellNotFound() {
     g_jumpMid = 0;
     toast(L"Message not found", L"It may have been deleted.", AMBER, Ic::Info, 3000);
 }
@@ -70,7 +70,7 @@ bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
     if (g_jumpMid == PRESENT) return !before;
     if (before != g_jumpMid + 1) return false;
     const bool there = !page.empty() && page.back().mid == g_jumpMid;
-    if (!there) jumpInVain();
+    if (!there) tellNotFound();
     return there;
 }
 
@@ -88,7 +88,7 @@ bool reviewJump(long long cid) {
 }
 
 long long pageForJump(const ChanState& chan) {
-    if (g_jumpMid && coversMessage(chan, g_jumpMid)) jumpInVain();
+    if (g_jumpMid && coversMessage(chan, g_jumpMid)) tellNotFound();
     if (GetTickCount() - g_jump.began >= JUMP_MS) g_jumpMid = 0;
     return g_jumpMid && g_jumpMid != PRESENT ? pageWith(chan, g_jumpMid) : g_jumpMid;
 }

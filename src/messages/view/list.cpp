@@ -275,7 +275,7 @@ long long pageInView() {
 }
 
 // After a lost connection: the messages in view have to be loaded again.
-void askAgain(ChanState& chan) {
+void markForReload(ChanState& chan) {
     chan.again = pageInView();
     if (chan.again != PRESENT) chan.end = chan.again; // newer messages will have to be loaded after that page
 }
@@ -289,7 +289,7 @@ void askForPages(ChanState& chan, const ListView& v) {
     if (!chan.again && !g_jumpMid && !newer && !older) return;
     if (historyOutstanding(chan)) return frameIn(HISTORY_ANSWER_MS);
 
-    if (chan.again == PRESENT) askAgain(chan); // the user may have scrolled up since
+    if (chan.again == PRESENT) markForReload(chan); // the user may have scrolled up since
     if (chan.again) return requestHistory(v.cid, chan.again);
     if (const long long page = pageForJump(chan)) return requestHistory(v.cid, page);
     if (newer) return requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
@@ -396,7 +396,7 @@ bool isLoaded(const ChanState& chan, long long mid) {
 }
 
 // While the user drags a selection beyond the edge of the list, scrolls and extends the selection to the pointer.
-void followMark(const ListView& v, const ChanState& chan) {
+void followSelection(const ListView& v, const ChanState& chan) {
     if (g_drag.kind != DRAG_TEXT || !g_drag.active || g_selCid != v.cid || !isLoaded(chan, g_selA.mid)) return;
     const int y = g_drag.curY;
     const float by = y < v.area.top || y >= v.area.bottom ? scrollAtEdge(y, v.area.top, v.area.bottom) : 0;
@@ -406,7 +406,7 @@ void followMark(const ListView& v, const ChanState& chan) {
 }
 
 // Copying needs the layouts of all selected messages, also of those that are not in view.
-void layOutMark(ChanState& chan, const ListView& v) {
+void layOutSelection(ChanState& chan, const ListView& v) {
     const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
     for (Msg& m : chan.msgs)
         if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v);
@@ -435,8 +435,8 @@ void paintMessages(RECT area, long long cid) {
     g_tboxes.clear();
     if (!g_hbShown) g_hbMid = 0;
     g_hbShown = false;
-    const bool markGone = chan.loaded && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid));
-    if (g_selCid != cid || markGone) g_selOn = false;
+    const bool selectionGone = chan.loaded && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid));
+    if (g_selCid != cid || selectionGone) g_selOn = false;
     if (reviewJump(cid) || userScrolled()) g_list.aimMid = 0; // the user wants to go elsewhere
     if (!chan.loaded) return paintPlaceholders(v);
 
@@ -447,8 +447,8 @@ void paintMessages(RECT area, long long cid) {
     Clip clip(area);
     paintContent(v, chan);
     rememberView();
-    followMark(v, chan);
-    layOutMark(chan, v);
+    followSelection(v, chan);
+    layOutSelection(chan, v);
     paintPresentPill(area, cid); // after the rows, so it is above them
 }
 
@@ -472,6 +472,6 @@ ChanState keptInView(long long cid) {
     if (g_list.cid != cid || !chanStateOf(cid).loaded || chanStateOf(cid).msgs.empty()) return {};
     ChanState chan = std::move(g_chan[cid]);
     chan.loading = false;
-    askAgain(chan);
+    markForReload(chan);
     return chan;
 }

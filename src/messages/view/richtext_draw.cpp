@@ -137,7 +137,7 @@ struct Painter {
 
     // Draws the piece `first`, and returns the next one to draw. A name, an address or code with words of both
     // directions consists of several pieces on a line. These share a background and a click, and are drawn together.
-    const RtPiece* pieces(const RtPiece* first) const {
+    const RtPiece* drawGroup(const RtPiece* first) const {
         const RtPiece &p = *first, *end = first + 1;
         RECT r = place(p);
         for (; end != layout.pieces.data() + layout.pieces.size() && p.flags & RtFlag::Ones; end++) {
@@ -147,15 +147,16 @@ struct Painter {
             r.right = std::max(r.right, place(*end).right);
         }
         COLORREF c = colour;
-        if (!ground(p, r, c)) return end;
-        const bool hasGround = p.spoiler >= 0 || p.flags & (RtFlag::Ones & ~RtFlag::Link);
-        for (const RtPiece* each = first; each != end && hasGround; each++) selection(*each); // again, above `ground`
+        if (!drawBackground(p, r, c)) return end;
+        const bool hasBackground = p.spoiler >= 0 || p.flags & (RtFlag::Ones & ~RtFlag::Link);
+        for (const RtPiece* each = first; each != end && hasBackground; each++)
+            selection(*each); // again, above the background
         for (const RtPiece* each = first; each != end; each++) text(*each, c);
         return end;
     }
 
     // Draws the background, adds the click, and sets the colour of the text. False: a spoiler covers the text.
-    bool ground(const RtPiece& p, const RECT& r, COLORREF& c) const {
+    bool drawBackground(const RtPiece& p, const RECT& r, COLORREF& c) const {
         RECT wide{r.left - px(2), r.top, r.right + px(2), r.bottom};
         if (!spoiler(p, wide)) return false;
         const uint32_t OWN_COLOUR = RtFlag::H1 | RtFlag::H2 | RtFlag::H3 | RtFlag::CodeBlock | RtFlag::Code;
@@ -178,5 +179,5 @@ void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour
     painter.panels();
     for (const RtPiece& piece : layout.pieces) painter.selection(piece);
     const RtPiece *p = layout.pieces.data(), *end = p + layout.pieces.size();
-    while (p != end) p = painter.pieces(p);
+    while (p != end) p = painter.drawGroup(p);
 }

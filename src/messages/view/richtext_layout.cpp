@@ -136,7 +136,7 @@ private:
                 size_t first = out->pieces.size(), end = at + charsThatFit(font, line, at, inner);
                 for (int x = inset; at < end; x += out->pieces.back().w) {
                     size_t to = at + 1;
-                    while (to < end && !turns(to)) to++;
+                    while (to < end && !levelChanges(to)) to++;
                     RtPiece piece;
                     piece.text = line.substr(at, to - at);
                     piece.x = x;
@@ -203,7 +203,7 @@ private:
 
     // ---- the order on the line ----
 
-    bool turns(size_t at) const { return !signs.empty() && signs[at].level != signs[at - 1].level; }
+    bool levelChanges(size_t at) const { return !signs.empty() && signs[at].level != signs[at - 1].level; }
 
     void takeSigns(RtPiece& piece, size_t from, size_t to) const {
         if (signs.empty()) return;
@@ -249,7 +249,7 @@ private:
     }
 
     void endLine() {
-        settle();
+        measureLast();
         size_t first = lineStart;
         while (first < out->pieces.size() && out->pieces[first].x < indent) first++; // skips a bullet
         if (first < out->pieces.size()) arrange(first, mirrored ? 0 : indent, mirrored ? width - indent : width);
@@ -273,7 +273,7 @@ private:
     }
 
     // Measures the last piece as a whole: its words were measured one by one, each rounded up to whole pixels.
-    void settle() {
+    void measureLast() {
         if (!std::exchange(grown, false)) return;
         RtPiece& last = out->pieces.back();
         last.w = widthOf(last);
@@ -281,7 +281,7 @@ private:
     }
 
     bool fits(int w) {
-        if (x + w > width) settle();
+        if (x + w > width) measureLast();
         return x + w <= width || x <= indent;
     }
 
@@ -335,7 +335,7 @@ private:
         }
     }
 
-    bool divides(size_t at) const { return turns(at) || (!signs.empty() && signs[at].breaks); }
+    bool divides(size_t at) const { return levelChanges(at) || (!signs.empty() && signs[at].breaks); }
 
     RtPiece newPiece(size_t from, size_t to) const {
         RtPiece piece;
@@ -364,7 +364,7 @@ private:
                 return;
             }
         }
-        settle();
+        measureLast();
         piece.text = textOf(from, to);
         piece.x = x;
         piece.w = piece.joined ? widthOf(piece) : w;
@@ -453,7 +453,7 @@ private:
     }
 
     void placeEmoji(const Part& part) {
-        settle();
+        measureLast();
         const qv::Font& f = face(run->flags);
         RtPiece piece = newPiece(part.from, part.to);
         piece.text = textOf(part.from, part.to);

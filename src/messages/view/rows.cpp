@@ -36,20 +36,20 @@ void menuOf(long long mid, const ListRights& rights) {
 }
 
 // True if this part of a row is in view. Others are not drawn: an animated picture there would cause frames in vain.
-bool isSeen(const ListView& view, int y, int h) { return y < view.area.bottom && y + h > view.area.top; }
+bool isInView(const ListView& view, int y, int h) { return y < view.area.bottom && y + h > view.area.top; }
 
 // Draws what is below the text, from `top` on: embed, files and reactions. Returns the height; `draw` false: only that.
 int partsBelow(const ListView& view, const Msg& m, int top, bool draw) {
     int y = top;
     if (int h = embedHeight(m, view.textW)) {
-        if (draw && isSeen(view, y, h - px(4))) drawEmbed(m, view.textX, y, view.textW);
+        if (draw && isInView(view, y, h - px(4))) drawEmbed(m, view.textX, y, view.textW);
         y += h;
     }
     if (!m.att.empty()) y += px(6);
     for (size_t i = 0; i < m.att.size(); i++) {
         int w = 0, h = 0;
         attSize(m.att[i], view.textW, w, h);
-        if (draw && isSeen(view, y, h)) drawAtt(m.att[i], view.textX, y, view.textW, m.mid, int(i));
+        if (draw && isInView(view, y, h)) drawAtt(m.att[i], view.textX, y, view.textW, m.mid, int(i));
         y += h + px(8);
     }
     const int reactions = reactionRow(m, view.textX, y + px(4), view.textW, draw, view.mayReact);
@@ -208,7 +208,7 @@ private:
 
     int userHeader(int room) { // `room`: width for the name, the role's icon and the badge
         RECT face = avatarRect();
-        if (isSeen(view, cy, px(AVATAR))) avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
+        if (isInView(view, cy, px(AVATAR))) avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
         personHit(face, m.uid);
 
         std::wstring name = wname(m.uid);
