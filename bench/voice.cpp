@@ -40,7 +40,7 @@ static void listeningTo(benchmark::State& state) {
     for (auto _ : state) {
         for (long long uid = 0; uid < state.range(); uid++) {
             const std::string& frame = frames[(sequence + size_t(uid) * 77) % frames.size()].frame.bytes;
-            mixer.hear(uid, sequence, {*client.open(service.close(frame))});
+            mixer.addVoiceFrame(uid, sequence, {*client.open(service.close(frame))});
         }
         sequence++;
         Sum sum{};

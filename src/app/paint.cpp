@@ -80,7 +80,7 @@ void paintLayout(int top) {
         paintBanScreen({x, top, g_W, g_H}, g_selGuild);
         return;
     }
-    if (!g_hideChannels || !beforeMyRoom()) {
+    if (!g_hideChannels || !showsMyVoiceRoom()) {
         paintSidebar(x, top);
         x += px(COLUMN_W);
     }

@@ -150,7 +150,7 @@ void onTimer(unsigned id) {
         break;
     case TIMER_UPLOAD: uploadPump(); break;
     case TIMER_TOOLTIP: showTooltip(); break;
-    case TIMER_RING: ringAgain(); break;
+    case TIMER_RING: repeatRingSound(); break;
     case TIMER_USERNAME:
         stopTimer(id);
         askForUserName();

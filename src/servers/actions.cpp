@@ -155,5 +155,5 @@ void changeRole(long long gid, long long uid, long long rid, bool on) {
         Pkt roles = latest(stored());
         sendWhole(stored, roles.s("rids", withId(roles.g("rids"), rid, on)));
     };
-    uid == g_me.id && !on ? unlessMyRights(gid, rid, 0, change) : change();
+    uid == g_me.id && !on ? confirmLosingRights(gid, rid, 0, change) : change();
 }

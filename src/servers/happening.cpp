@@ -63,7 +63,7 @@ std::wstring namesOf(const std::vector<long long>& members) {
 void paintMembersRow(int l, int r, int y, const Call& call) {
     int shown = std::min(int(call.members.size()), 4);
     for (int i = 0; i < shown; i++) {
-        voiceFace(l + px(14) + i * px(20), y + px(2), px(28), call.members[size_t(i)], C.raised);
+        voiceAvatar(l + px(14) + i * px(20), y + px(2), px(28), call.members[size_t(i)], C.raised);
     }
     txt(namesOf(call.members), {l + px(28) + shown * px(20), y, l + px(190), y + px(32)}, F[FONT_CAPTION], C.textDim);
     long long cid = call.cid;

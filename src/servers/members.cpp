@@ -136,7 +136,7 @@ void voicePerson(RECT row, long long uid, long long gid) {
     float over = hovT(row);
     if (over > 0.01f) fillR(row, 8 * g_dpi, C.hover, BYTE(over * 255));
     bool shares = uid == g_me.id ? g_streaming : voiceOf(uid).stream;
-    voiceFace(row.left + px(4), row.top + px(3), px(22), uid, mix(C.raised, C.hover, over));
+    voiceAvatar(row.left + px(4), row.top + px(3), px(22), uid, mix(C.raised, C.hover, over));
     txt(wname(uid), {row.left + px(34), row.top, row.right - (shares ? px(48) : px(6)), row.bottom}, F[FONT_LABEL],
         C.text);
     if (shares) badge(row.right - px(42), row.top + px(6), L"LIVE", RED);

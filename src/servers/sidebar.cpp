@@ -75,7 +75,7 @@ int paintGuildHeader(int x, int top, long long gid) {
         drawServerBadge(g.badge, nameX, card.top + px(20), px(16), true);
         nameX += px(22);
     }
-    bool canHide = beforeMyRoom();
+    bool canHide = showsMyVoiceRoom();
     int nameEnd = card.right - px(42) - (canHide ? px(36) : 0) - px(6);
     txt(W(g.name), {nameX, card.top + px(12), nameEnd, card.top + px(46)}, F[FONT_HEADING], C.text);
 

@@ -115,7 +115,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     std::wstring names;
     for (int i = 0; i < n; i++) {
         std::wstring name = wname(people[i]);
-        if (i < SHOWN) voiceFace(x + i * px(22), y, px(30), people[i], tint);
+        if (i < SHOWN) voiceAvatar(x + i * px(22), y, px(30), people[i], tint);
         names += (i ? L", " : L"") + name;
     }
     int end = x + px(12) + std::min(n, SHOWN) * px(22);

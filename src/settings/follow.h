@@ -18,7 +18,7 @@ inline long long mergedBits(long long edited, long long now, long long touched) 
     return (edited & touched) | (now & ~touched);
 }
 
-void myRecordCame(bool changed); // my own record has arrived: the profile page requests what that doesn't contain
+void myRecordArrived(bool changed); // my own record has arrived: the profile page requests what that doesn't contain
 
 // These two also remove a chosen channel or role that has been deleted.
 void followChannel(long long& edited, long long was, long long now);

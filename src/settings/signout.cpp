@@ -52,7 +52,7 @@ void askToSignOutEverywhere() {
                false, signOutEverywhere);
 }
 
-void signOutHeard() {
+void signOutRequestRead() {
     constexpr unsigned REFUSAL_MS = 2000; // a refusal may still arrive within this time
     if (g_requestSent) SetTimer(g_hwnd, TIMER_SIGN_OUT, REFUSAL_MS, nullptr);
 }

@@ -10,6 +10,6 @@ inline const char* const RECEIPT = "0";
 void signOut(const std::wstring& message = {}); // on this device; with a message, unfinished work is kept
 void askToSignOut();
 void askToSignOutEverywhere();
-void signOutHeard();           // that pong has arrived: signs out here, too, unless a refusal follows soon
+void signOutRequestRead();     // that pong has arrived: signs out here, too, unless a refusal follows soon
 bool signedOutEverywhere();    // the request was carried out, or my session has ended; false if I had not sent one
 void notSignedOutEverywhere(); // the request was refused, or my session still works on the next connection

@@ -31,7 +31,7 @@ bool Audio::speaking(long long uid) {
     return mixer->speaking(uid);
 }
 
-bool Audio::turnedOff(long long uid) {
+bool Audio::isSilencedByMe(long long uid) {
     std::lock_guard lock(m);
     const auto gain = gains.find(uid);
     return localMute.count(uid) || (gain != gains.end() && gain->second < 0.005f);
@@ -54,7 +54,7 @@ std::vector<std::wstring> audioDeviceNames(bool input) {
     using Names = std::vector<std::wstring>;
     static Names known[2];
     const auto names = std::make_shared<Names>();
-    const auto asked = besideSound([=] { *names = qv::soundDeviceNames(input); });
+    const auto asked = runOnSoundThread([=] { *names = qv::soundDeviceNames(input); });
     if (asked.wait_for(std::chrono::seconds(1)) == std::future_status::ready) known[input] = *names;
     return known[input];
 }

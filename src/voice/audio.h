@@ -73,11 +73,11 @@ struct Audio {
     void stopCapture();
     void startPlayback();
     void stopPlayback();
-    void deviceChosen(bool input);     // switches to the device that `indev` or `outdev` names now
-    void clearSpeakers();              // drops all voice that has not been played yet
-    void chime(int sound, bool force); // `force` ignores the switches in the settings. Only while playback runs
-    bool speaking(long long uid);      // heard within the last quarter second; for myself: being sent
-    bool turnedOff(long long uid);     // muted by me, or volume set to 0 %
+    void deviceChosen(bool input);      // switches to the device that `indev` or `outdev` names now
+    void clearSpeakers();               // drops all voice that has not been played yet
+    void chime(int sound, bool force);  // `force` ignores the switches in the settings. Only while playback runs
+    bool speaking(long long uid);       // heard within the last quarter second; for myself: being sent
+    bool isSilencedByMe(long long uid); // muted by me, or volume set to 0 %
 
     // Receive one frame of a person's voice. Called by the network and UDP threads; they never block.
     void onVoiceSeq(long long uid, uint32_t seq, const std::string& frame);

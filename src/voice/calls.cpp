@@ -74,7 +74,7 @@ static void followRights(bool joins) {
     toast(L"Screen share stopped", L"You can't share your screen here any more.", AMBER, Ic::Monitor, 8000);
 }
 
-void rightsTold(bool speak, bool stream) {
+void setCallRights(bool speak, bool stream) {
     const bool joins = g_rights.cid != g_myVoice;
     // The answer may say "can't speak" only because a moderator has muted me, and that ends some time.
     speak |= mutedByModerator() && canIn(g_myVoice, Perm::Speak);
@@ -101,7 +101,7 @@ static void rememberOwnJt() {
     if (const long long jt = voiceOf(g_me.id).jt; insideCall() && jt) g_ownJt = jt;
 }
 
-void joinTimeTold(long long jt) {
+void setJoinTime(long long jt) {
     if (insideCall() && !g_joined.jt) g_joined.jt = jt;
 }
 
@@ -322,7 +322,7 @@ void endWhatIsLive() {
     settingsCovered(); // stops a microphone test
 }
 
-void callTakenElsewhere() {
+void showCallMovedNotice() {
     toast(L"Call moved to your other device",
           L"You joined a call somewhere else with this account. One call at a time per account.", C.accent,
           Ic::PhoneOff, 7000);
@@ -365,7 +365,7 @@ void reviewCall() {
     if (g_scr != Scr::Main || (g_myVoice && callIsGone())) leaveVoice();
     if (mustRejoin() && joinedElsewhere()) {
         localVoiceCleanup(true);
-        callTakenElsewhere();
+        showCallMovedNotice();
     }
     if (insideCall()) followRights(false);
     findOverdueJoins();

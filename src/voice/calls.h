@@ -69,13 +69,13 @@ void toggleDeaf();
 
 // ---- events from the service and the connection ----
 
-bool enterRoom(long long cid);            // the service lets me in. False: I don't want to be there any more
-void rightsTold(bool speak, bool stream); // what that answer allows me; called after the records that come with it
-long long joinRefused();                  // returns the room that was asked for
-void joinTimeTold(long long jt);          // `jt` of my own record when it comes alone, not with all records
-void pauseCall();                         // the connection is lost, or there is a new one
-void returnToCall();                      // the new connection has brought all records
-void callTakenElsewhere();                // shows the notice about my other device
+bool enterRoom(long long cid);               // the service lets me in. False: I don't want to be there any more
+void setCallRights(bool speak, bool stream); // what that answer allows me; called after the records that come with it
+long long joinRefused();                     // returns the room that was asked for
+void setJoinTime(long long jt);              // `jt` of my own record when it comes alone, not with all records
+void pauseCall();                            // the connection is lost, or there is a new one
+void returnToCall();                         // the new connection has brought all records
+void showCallMovedNotice();                  // I have joined a call with another device
 std::optional<long long> joinedAgo(const VoiceState& state); // in ms; nothing if the service sends no clock times
 
 // ---- leaving ----
@@ -88,6 +88,6 @@ void localVoiceCleanup(bool chime); // ends the call on this side only; also use
 bool microphoneIsOff();                                  // muted by me, or I may not speak in this call
 std::wstring microphoneTip();                            // tooltip of the mute button
 void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: above a conversation
-bool beforeMyRoom();                                     // the window shows the voice room that I am in, not its chat
+bool showsMyVoiceRoom();                                 // the window shows the voice room that I am in, not its chat
 void shareOrStop();                                      // starts or stops sharing my screen
 void voiceControls(RECT r, bool compact);                // buttons: mute, deafen, share, full screen, leave

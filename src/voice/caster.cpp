@@ -76,15 +76,15 @@ private:
         const bool asked = caster.keyWanted.exchange(false);
         const DWORD now = GetTickCount();
         if (reading != ScreenReader::SAME) frames.outdate();
-        if (reading == ScreenReader::CHANGED || asked) pacer.moved(now);
+        if (reading == ScreenReader::CHANGED || asked) pacer.noteMovement(now);
         viewersOutdated = viewersOutdated || asked || reading != ScreenReader::SAME;
 
         const ShareLine line{caster.kbps, caster.backlog, caster.delayMs, caster.sharedKbps, caster.speech};
         const size_t mostBytes = pacer.mostBytes(line, now);
-        if (!(viewersOutdated || frames.couldBeSharper(mostBytes)) || !pacer.mayLeave(line, now)) continue;
+        if (!(viewersOutdated || frames.couldBeSharper(mostBytes)) || !pacer.maySendFrame(line, now)) continue;
         const Pkt& frame = frames.next(screen.picture(), pacer.quality(), mostBytes);
         if (!frames.bytes() || !pipeWrite(GetStdHandle(STD_OUTPUT_HANDLE), frame)) ExitProcess(WORKER_FAILED);
-        pacer.left(frames.bytes(), line, GetTickCount());
+        pacer.noteFrameSent(frames.bytes(), line, GetTickCount());
         viewersOutdated = false;
     }
 }

@@ -22,7 +22,7 @@ void SharePacer::earn(int kbps, uint32_t now) {
     earnedAt = now;
 }
 
-void SharePacer::moved(uint32_t now) {
+void SharePacer::noteMovement(uint32_t now) {
     movedAt = now;
     hasMoved = true;
 }
@@ -47,7 +47,7 @@ double SharePacer::restMs(const ShareLine& line, uint32_t now) const {
     return std::max(clearMs, line.speech == Speech::SPEAKING ? SHARP_STAYS_MS : 5 * tookMs);
 }
 
-bool SharePacer::mayLeave(const ShareLine& line, uint32_t now) {
+bool SharePacer::maySendFrame(const ShareLine& line, uint32_t now) {
     earn(line.kbps, now);
     // A frame that is never acknowledged looks late for ever, until another frame is sent and answered.
     bool late = line.delayMs > MOST_DELAY_MS && now - leftAt < PROBE_MS;
@@ -57,7 +57,7 @@ bool SharePacer::mayLeave(const ShareLine& line, uint32_t now) {
 }
 
 // Reduces the quality before the frame rate, and raises it again slowly while there is bandwidth to spare.
-void SharePacer::left(size_t bytes, const ShareLine& line, uint32_t now) {
+void SharePacer::noteFrameSent(size_t bytes, const ShareLine& line, uint32_t now) {
     bool room = line.kbps <= 0 || credit >= bytesIn(SAVED_MS, line.kbps) / 2;
     int step = refused ? -STEP_DOWN : room ? STEP_UP : 0;
     level = std::clamp(level + step, WORST_QUALITY, line.kbps > 0 ? BEST_QUALITY : USUAL_QUALITY);

@@ -20,13 +20,13 @@ public:
     static constexpr int USUAL_QUALITY = 70, WORST_QUALITY = 30, BEST_QUALITY = 80;
 
     // Ask only when there is something to send. A refused frame is not queued: a later one replaces it.
-    bool mayLeave(const ShareLine& line, uint32_t now);
+    bool maySendFrame(const ShareLine& line, uint32_t now);
     int quality() const { return level; }
-    void left(size_t bytes, const ShareLine& line, uint32_t now);
+    void noteFrameSent(size_t bytes, const ShareLine& line, uint32_t now);
 
     // A frame delays everything that is sent after it. If voice uses the same line, frames are so small that the
     // listeners' jitter buffers bridge the delay. A sharper one follows when nothing moves and I am not speaking.
-    void moved(uint32_t now); // more has changed than a caret or a clock
+    void noteMovement(uint32_t now); // more has changed than a caret or a clock
     size_t mostBytes(const ShareLine& line, uint32_t now) const;
 
 private:

@@ -116,7 +116,7 @@ void hear(long long uid, std::optional<uint32_t> sequence, sound::Coded frame) {
     constexpr double BARELY_MS = 6; // since the last block; the next one is mixed after 10 ms
     std::lock_guard lock(g_audio.m);
     if (!g_audio.playing || g_audio.stopWhenIdle) return;
-    g_audio.mixer->hear(uid, sequence, std::move(frame), preciseMs() - g_audio.mixedAt > BARELY_MS);
+    g_audio.mixer->addVoiceFrame(uid, sequence, std::move(frame), preciseMs() - g_audio.mixedAt > BARELY_MS);
 }
 
 } // namespace

@@ -98,12 +98,12 @@ void closeRing() {
     reviewRing();
 }
 
-void ringAgain() {
+void repeatRingSound() {
     reviewRing();
     if (g_ringCid && ringAudible()) g_audio.chime(CHIME_RING, false);
 }
 
-void callersAfterLoss(const std::map<long long, VoiceState>& before) {
+void updateCallersAfterReconnect(const std::map<long long, VoiceState>& before) {
     std::erase_if(g_ringing, [](const Ringing& call) { return voiceOf(call.from).cid != call.cid; });
     const VoiceState& me = voiceOf(g_me.id);
     for (const auto& [uid, state] : g_voice) {

@@ -15,10 +15,10 @@ void showRing(long long cid, long long from);
 void endRing(long long cid); // cancelled, declined, or answered on another device
 void closeRing();            // ends all calls, because nobody is there
 void reviewRing();           // removes calls that have ended without a word from the service; called by reviewCall
-void ringAgain();            // plays the sound again; called by TIMER_RING
+void repeatRingSound();      // called by TIMER_RING
 // Compares the records of a new connection with `before`, the g_voice of the last one: removes callers that have given
 // up meanwhile, and adds new ones.
-void callersAfterLoss(const std::map<long long, VoiceState>& before);
+void updateCallersAfterReconnect(const std::map<long long, VoiceState>& before);
 void answerCall(long long cid);
 void declineCall(long long cid);
 bool ringAudible(); // whether the user's status and Game Mode allow the sound

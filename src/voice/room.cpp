@@ -64,7 +64,7 @@ std::wstring callLine() {
 
 } // namespace
 
-bool beforeMyRoom() {
+bool showsMyVoiceRoom() {
     return g_myVoice && g_selChan == g_myVoice && !g_voiceChat && channelOf(g_myVoice).kind == CH_VOICE;
 }
 

@@ -15,7 +15,7 @@ static Threads& threads() {
     return only;
 }
 
-std::shared_future<void> besideSound(std::function<void()> work) {
+std::shared_future<void> runOnSoundThread(std::function<void()> work) {
     std::packaged_task<void()> task(std::move(work));
     std::shared_future<void> done = task.get_future();
     std::unique_lock lock(threads().m);
@@ -36,7 +36,7 @@ bool soundThreadsEnd() {
 
 void DeviceTurns::begin(std::function<void(const Turn&)> work) {
     current = ++last;
-    previous = besideSound([turn = Turn(*this, last), previous = previous, work = std::move(work)]() mutable {
+    previous = runOnSoundThread([turn = Turn(*this, last), previous = previous, work = std::move(work)]() mutable {
         if (previous.valid()) std::exchange(previous, {}).wait();
         if (turn) work(turn);
     });

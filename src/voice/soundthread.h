@@ -6,7 +6,7 @@
 #include <functional>
 #include <future>
 
-std::shared_future<void> besideSound(std::function<void()> work); // runs `work` on a new thread
+std::shared_future<void> runOnSoundThread(std::function<void()> work); // runs `work` on a new thread
 
 // At shutdown: waits a moment for these threads, and returns false if one still hangs.
 bool soundThreadsEnd();

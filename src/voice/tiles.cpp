@@ -36,7 +36,7 @@ void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     const VoiceState& state = voiceOf(uid);
     const bool mine = uid == g_me.id, deaf = mine ? g_prefs.deaf : state.deaf;
     const bool muted = deaf || state.mute || state.smute || memberOf(gid, uid).mu > serviceNow();
-    const bool mute = mine ? microphoneIsOff() : muted, off = g_audio.turnedOff(uid);
+    const bool mute = mine ? microphoneIsOff() : muted, off = g_audio.isSilencedByMe(uid);
     std::wstring name = wname(uid);
     HFONT font = F[isRoomy(tile) ? FONT_LABEL : FONT_CAPTION];
     int mark = px(18), marks = mark * (mute + off);
@@ -116,9 +116,9 @@ Grid gridFor(int count, SIZE area) {
 
 } // namespace
 
-void voiceFace(int x, int y, int size, long long uid, COLORREF ground) {
+void voiceAvatar(int x, int y, int size, long long uid, COLORREF ground) {
     avatar(x, y, size, uid, wname(uid), "", ground, g_audio.speaking(uid));
-    if (!g_audio.turnedOff(uid)) return;
+    if (!g_audio.isSilencedByMe(uid)) return;
     const float mark = std::max(size * 0.55f, 13 * g_dpi), top = y + size - mark * 0.85f;
     const float left = x - mark * 0.15f; // on the left, since the next avatar may cover the right side
     fillCircle(left + mark / 2, top + mark / 2, mark / 2, ground);

@@ -6,7 +6,7 @@
 #include "platform/platform.h"
 
 // An avatar with a ring while the person speaks, and a mark if I have muted them. `ground`: the background colour.
-void voiceFace(int x, int y, int size, long long uid, COLORREF ground);
+void voiceAvatar(int x, int y, int size, long long uid, COLORREF ground);
 
 // `people` must not be empty. `gid`: the server, for the menu of a member; 0 in a conversation.
 void paintTileGrid(const RECT& area, const std::vector<long long>& people, long long gid); // scrolls if necessary

@@ -290,7 +290,7 @@ TEST_F(Asked, ARefusedSignOutDoesNotAnswerTheNextOne) {
         askToSignOutEverywhere();
         frame();
         click("Yes, sign out");
-        signOutHeard();
+        signOutRequestRead();
     };
     signOutEverywhere();
     refuse("logout_all", "Not now.");

@@ -16,9 +16,9 @@ struct Pacing : testing::Test {
     void run(int seconds, const ShareLine& line) {
         frames = 0, kbps = 0;
         for (int turn = 0; turn < seconds * 30; turn++, now += turn % 3 ? 33 : 34) {
-            if (!pacer.mayLeave(line, now)) continue;
+            if (!pacer.maySendFrame(line, now)) continue;
             size_t bytes = size_t(pacer.quality()) * 1000;
-            pacer.left(bytes, line, now);
+            pacer.noteFrameSent(bytes, line, now);
             frames++;
             kbps += double(bytes) * 8 / 1000 / seconds;
         }
@@ -65,10 +65,10 @@ TEST_F(Pacing, BesideVoiceTheLineIsNeverFullAndSharpPicturesWaitForAPause) {
         const uint32_t from = now;
         do {
             now += 10;
-            if (moving) pacer.moved(now);
-        } while (!pacer.mayLeave(line, now));
+            if (moving) pacer.noteMovement(now);
+        } while (!pacer.maySendFrame(line, now));
         const size_t bytes = pacer.mostBytes(line, now);
-        pacer.left(bytes, line, now);
+        pacer.noteFrameSent(bytes, line, now);
         return std::pair{now - from, bytes / 125};
     };
     nextFrame(true);
@@ -84,7 +84,7 @@ TEST_F(Pacing, BesideVoiceTheLineIsNeverFullAndSharpPicturesWaitForAPause) {
     EXPECT_GT(nextFrame(false).first, 3000u) << "a blinking caret has blurred it";
     line.speech = Speech::PAUSED;
     nextFrame(false);
-    pacer.moved(now);
+    pacer.noteMovement(now);
     EXPECT_LT(nextFrame(false).first, 500u) << "a new page is not held back";
 }
 

@@ -244,7 +244,7 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "acct_suspended") onSuspended(p);
     else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.", true);
     else if (p.type == "logged_out") sessionEnded(L"You were signed out from another device.");
-    else if (p.type == "pong") signOutHeard(); // the filter handles all other pongs
+    else if (p.type == "pong") signOutRequestRead(); // the filter handles all other pongs
     else return false;
     return true;
 }

@@ -186,7 +186,7 @@ static void applyUser(const Rec& rec) {
     personChanged(uid);
     if (uid == g_me.id) {
         applyMe(rec, known->second);
-        if (!g_syncing) myRecordCame(u != known->second);
+        if (!g_syncing) myRecordArrived(u != known->second);
     }
     // Changes of presence don't count: in a large server they happen all the time.
     std::tie(u.status, u.custom, u.act) = std::tie(known->second.status, known->second.custom, known->second.act);
@@ -242,7 +242,7 @@ static void applyVoice(const Rec& rec) {
         v.stream = streams = flag(rec, "stream");
         if (long long joined = num(rec, "jt")) {
             v.jt = joined;
-            if (uid == g_me.id && !g_syncing) joinTimeTold(joined);
+            if (uid == g_me.id && !g_syncing) setJoinTime(joined);
         }
     } else {
         g_voice.erase(uid);

@@ -97,7 +97,7 @@ void onReady(const Pkt& p) {
     if (reading && !reads && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // the user goes on typing in the same field
     returnToCall();
-    callersAfterLoss(inCalls);
+    updateCallersAfterReconnect(inCalls);
     askForMissed(!again);
     resumeRequests();
     invalidateCards();

@@ -31,7 +31,7 @@ static void onVoiceOk(const Pkt& p) {
     if (!enterRoom(cid)) return;
     for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
     const VoiceState me = voiceOf(g_me.id);
-    rightsTold(p.g("speak") == "1", p.g("stream") != "0"); // immediately, because the microphone may be open already
+    setCallRights(p.g("speak") == "1", p.g("stream") != "0"); // immediately, because the microphone may be open already
     if (me.cid == cid && (me.mute != g_prefs.mute || me.deaf != g_prefs.deaf)) sendVoiceState(); // switched meanwhile
 
     g_audio.clearSpeakers();
@@ -58,7 +58,7 @@ static void onVoiceKicked(const Pkt& p) {
                       L"You were the only one in the call for 3 minutes, so Quorvel ended it for you.", 0, 0, cid,
                       false);
     } else if (why == "device") {
-        callTakenElsewhere();
+        showCallMovedNotice();
     } else {
         toast(L"Disconnected from voice", L"You no longer have access to that channel.", AMBER, Ic::PhoneOff, 4500);
     }

@@ -150,5 +150,5 @@ void channelPermissionsTab(PageColumn& col, const Channel& channel) {
     const size_t first = g_ctx->hits.size();
     if (g_roles.count(g_mo.chPermRole)) overrideRows(col, channel, g_mo.chPermRole);
     else if (g_mo.chPermRole) pageHint(col, L"This role has been deleted. Choose another one.", px(40));
-    controlsOf(g_mo.chPermRole, first);
+    bindControlsToRole(g_mo.chPermRole, first);
 }

@@ -58,12 +58,12 @@ void chooseFilter(long long gid, RECT box) {
 
 void setRole(long long gid, long long uid, long long rid, bool on) {
     clickOnce();
-    if (mayHandOutRole(rid)) changeRole(gid, uid, rid, on);
+    if (mayManageRole(rid)) changeRole(gid, uid, rid, on);
 }
 
 void chooseRoleToAdd(long long gid, long long uid, RECT anchor) {
     std::vector<DdItem> items = roleChoices(
-        gid, [=](long long rid) { return mayHandOutRole(rid) && !holds(memberOf(gid, uid), rid); },
+        gid, [=](long long rid) { return mayManageRole(rid) && !holds(memberOf(gid, uid), rid); },
         [=](long long rid) { setRole(gid, uid, rid, true); });
     if (items.empty()) toast(L"No roles to add", L"Create roles in the Roles tab.", C.textMuted, Ic::Tag, 2200);
     else openDropdown(std::move(items), anchor, px(220), false, -1);
@@ -74,7 +74,7 @@ int roleChip(int x, int y, int limit, long long uid, long long rid) {
     const Role& role = roleOf(rid);
     std::wstring label = W(role.name);
     Ic mark = shownRoleIcon(role);
-    bool removable = mayHandOutRole(rid);
+    bool removable = mayManageRole(rid);
     int labelX = x + px(mark == Ic::None ? 20 : 38);
     RECT r{x, y, labelX + textSize(F[FONT_CAPTION], label) + px(removable ? 24 : 8), y + px(26)};
     if (r.right > limit) return 0;

@@ -62,7 +62,7 @@ void save() {
                       .s("hoist", g_mo.roleHoist ? 1 : 0)
                       .s("icon", g_mo.roleIcon)
                       .s("tag", fstr(FIELD_ROLE_TAG));
-    unlessMyRights(role.gid, g_mo.roleLoaded, (long long)g_mo.rolePerms, [p] { sendOrToast(p); });
+    confirmLosingRights(role.gid, g_mo.roleLoaded, (long long)g_mo.rolePerms, [p] { sendOrToast(p); });
     repaint();
 }
 
@@ -71,13 +71,13 @@ void discard() { g_mo.roleLoaded = 0; }
 // ---- heading ----
 
 void moveRole(long long rid, int dir) {
-    if (mayHandOutRole(rid) && onlineOrToast()) g_net.send(Pkt("role_move").s("rid", rid).s("dir", dir));
+    if (mayManageRole(rid) && onlineOrToast()) g_net.send(Pkt("role_move").s("rid", rid).s("dir", dir));
 }
 
 void askDelete(long long rid) {
     confirmBox(L"Delete " + roleTitle(rid) + L"?", L"Members lose this role and its permissions.", L"Delete role", true,
                false, [rid] {
-                   if (!mayHandOutRole(rid) || sendOrToast(Pkt("role_delete").s("rid", rid))) closeModal();
+                   if (!mayManageRole(rid) || sendOrToast(Pkt("role_delete").s("rid", rid))) closeModal();
                });
 }
 

@@ -23,7 +23,7 @@ bool mayEditRole(long long rid) {
     return iMay(role.gid, Perm::ManageRoles) && (role.def || role.pos < topPosOf(role.gid, g_me.id));
 }
 
-bool mayHandOutRole(long long rid) { return !roleOf(rid).def && mayEditRole(rid); }
+bool mayManageRole(long long rid) { return !roleOf(rid).def && mayEditRole(rid); }
 
 COLORREF roleDot(long long colour) { return colour ? fromRgb(int(colour)) : C.textMuted; }
 
@@ -45,7 +45,7 @@ std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long lon
     return items;
 }
 
-void controlsOf(long long rid, size_t first) {
+void bindControlsToRole(long long rid, size_t first) {
     for (size_t i = first; i < g_ctx->hits.size(); i++) g_ctx->hits[i].click.thing += size_t(rid);
 }
 
@@ -69,7 +69,7 @@ static long long rightsWith(long long gid, long long rid, long long bits) {
     return all & Perm::Administrator ? (long long)Perm::All : all;
 }
 
-void unlessMyRights(long long gid, long long rid, long long bits, std::function<void()> change) {
+void confirmLosingRights(long long gid, long long rid, long long bits, std::function<void()> change) {
     const long long lost = permsOf(gid, g_me.id) & ~rightsWith(gid, rid, bits);
     if (!lost) return change();
     confirmBox(L"Take these rights from yourself?",
@@ -113,7 +113,7 @@ void createRole(long long gid) {
 // The stored order of the roles that I may move, highest first.
 Pkt storedOrder(long long gid) {
     std::vector<long long> roles = guildRoles(gid, false);
-    std::erase_if(roles, [](long long rid) { return !mayHandOutRole(rid); });
+    std::erase_if(roles, [](long long rid) { return !mayManageRole(rid); });
     return Pkt("role_order").s("gid", gid).s("rids", idsToCsv(roles));
 }
 
@@ -173,7 +173,7 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
     for (long long rid : roles) {
         RECT r = col.row(px(ROW_H));
         col.y += px(ROW_STEP);
-        bool movable = mayHandOutRole(rid);
+        bool movable = mayManageRole(rid);
         if (movable) g_roleSlots.push_back({rid, int(r.top), int(r.bottom)});
         if (r.bottom <= area.top || r.top >= area.bottom) continue;
         const bool held = g_drag.kind == DRAG_ROLE && g_drag.id == rid && g_drag.active;
@@ -202,7 +202,7 @@ void rolesTab(PageColumn& col, long long gid) {
     const size_t first = g_ctx->hits.size();
     if (selected) roleEditor(editor, selected);
     else if (!roles.empty()) pageHint(editor, L"This role has been deleted. Choose another one.", px(40));
-    controlsOf(selected, first);
+    bindControlsToRole(selected, first);
     col.y = editor.y;
     if (!selected || selected != awaited || g_fieldsHidden) return;
     g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0;

@@ -50,17 +50,18 @@ void followWelcome(long long gid);
 // ---- rights and roles ----
 
 bool iMay(long long gid, long long bit);
-bool mayEditRole(long long rid);    // it is below my highest role, or the default role
-bool mayHandOutRole(long long rid); // the same without the default role. Such a role can also be moved and deleted
+bool mayEditRole(long long rid);   // it is below my highest role, or the default role
+bool mayManageRole(long long rid); // the same without the default role. Such a role can also be moved and deleted
 
 // Calls `change`, which sets the role's permissions to `bits`, or takes the role from me (`bits` is 0). Asks first if I
 // would lose permissions by that.
-void unlessMyRights(long long gid, long long rid, long long bits, std::function<void()> change);
+void confirmLosingRights(long long gid, long long rid, long long bits, std::function<void()> change);
 
 COLORREF roleDot(long long colour); // `colour`: of the record. Grey for a role without one
 std::wstring roleTitle(long long rid);
-Ic shownRoleIcon(const Role& role);           // none if the server is not boosted
-void controlsOf(long long rid, size_t first); // hits from index `first` on: beside another role they are new controls
+Ic shownRoleIcon(const Role& role); // none if the server is not boosted
+void bindControlsToRole(long long rid,
+                        size_t first); // hits from index `first` on: beside another role they are new controls
 
 // Returns the server's roles that are `wanted` as rows of a dropdown, highest first, without the default role.
 std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long long)>& wanted,

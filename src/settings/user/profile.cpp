@@ -222,7 +222,7 @@ void paintPreview(PageColumn col) {
 
 } // namespace
 
-void myRecordCame(bool changed) {
+void myRecordArrived(bool changed) {
     if (editing() && (changed || !std::exchange(g_askedInVain, true))) askForMine();
 }
 

@@ -8,7 +8,7 @@ void add(Sum& sum, std::span<const int16_t> samples, size_t& at, float volume) {
     for (size_t i = 0; i < sum.size() && at < samples.size(); i++) sum[i] += int(samples[at++] * volume);
 }
 
-void Mixer::hear(long long uid, std::optional<uint32_t> sequence, Coded frame, bool barely) {
+void Mixer::addVoiceFrame(long long uid, std::optional<uint32_t> sequence, Coded frame, bool barely) {
     if (!frame.wellFormed() || (!speakers.count(uid) && !makeRoom())) return;
     JitterBuffer& speaker = speakers[uid];
     speaker.put(sequence.value_or(speaker.nextSequence()), std::move(frame), barely);

@@ -17,7 +17,7 @@ public:
     static constexpr size_t MOST_SPEAKERS = 64, MOST_SOUNDS = 8;
 
     // For `barely` see JitterBuffer::put. Drops malformed frames.
-    void hear(long long uid, std::optional<uint32_t> sequence, Coded frame, bool barely = false);
+    void addVoiceFrame(long long uid, std::optional<uint32_t> sequence, Coded frame, bool barely = false);
     bool speaking(long long uid) const; // a frame has arrived within the last quarter second
     void forgetSpeakers() { speakers.clear(); }
 

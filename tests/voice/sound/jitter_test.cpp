@@ -180,10 +180,10 @@ TEST(Jitter, TheFirstSyllableAfterAPauseIsWhole) {
 
 TEST(Mixer, AddsEveryoneAtHisVolumeAndKnowsWhoSpeaks) {
     Mixer mixer;
-    mixer.hear(1, 7, marked(1000));
-    mixer.hear(2, std::nullopt, marked(30000));
-    mixer.hear(3, 0, marked(5000));
-    mixer.hear(4, 0, {"no frame", false});
+    mixer.addVoiceFrame(1, 7, marked(1000));
+    mixer.addVoiceFrame(2, std::nullopt, marked(30000));
+    mixer.addVoiceFrame(3, 0, marked(5000));
+    mixer.addVoiceFrame(4, 0, {"no frame", false});
     auto beep = std::make_shared<Samples>(BLOCK + 1, int16_t(100));
     mixer.play(beep, 0.5f);
     mixer.play(beep, 0.5f); // a burst of messages is not louder than one
@@ -214,10 +214,10 @@ TEST(Mixer, AThousandSpeakersWithAnyBytesLeaveRoomForTheNext) {
         std::string bytes(sizes[dice() % std::size(sizes)], 0);
         for (size_t k = 0; k < std::min<size_t>(bytes.size(), 60); k++) bytes[k] = char(dice());
         const uint32_t sequence = uint32_t(dice() % 2 ? dice() * 2 : dice() % 100);
-        mixer.hear((long long)(dice() % (i % 2 ? 1000 : 3)), sequence, {bytes, dice() % 2 == 0});
+        mixer.addVoiceFrame((long long)(dice() % (i % 2 ? 1000 : 3)), sequence, {bytes, dice() % 2 == 0});
         if (i % 500 == 0) block();
     }
-    for (uint32_t n = 0; n < 2000; n++) mixer.hear(1, n, marked(1000));
+    for (uint32_t n = 0; n < 2000; n++) mixer.addVoiceFrame(1, n, marked(1000));
     size_t speaking = 0;
     for (long long uid = 0; uid < 1000; uid++) speaking += mixer.speaking(uid);
     EXPECT_EQ(speaking, Mixer::MOST_SPEAKERS);
@@ -225,7 +225,7 @@ TEST(Mixer, AThousandSpeakersWithAnyBytesLeaveRoomForTheNext) {
     int blocks = 0;
     for (; !mixer.silent() && blocks < 1000; blocks++) block();
     EXPECT_LT(blocks, 300) << "no more than a moment of it is held";
-    mixer.hear(5000, 0, marked(1000));
+    mixer.addVoiceFrame(5000, 0, marked(1000));
     EXPECT_TRUE(mixer.speaking(5000));
 }
 
