@@ -54,7 +54,7 @@ static void dropUnsent() {
 // Clears everything that the user has typed, except the name, which the next sign-in needs again.
 static void forgetTyped() {
     for (int slot = 0; slot < FIELD_COUNT; slot++) {
-        if (plHolds(slot)) continue;
+        if (plKeepsField(slot)) continue;
         if (slot != FIELD_LOGIN && slot != FIELD_TERMS && !ftext(slot).empty()) fset(slot, L"");
         SendMessageW(g_f[slot].hwnd, EM_EMPTYUNDOBUFFER, 0, 0); // otherwise Undo would bring it back
         if (g_f[slot].revealed) revealPassword(slot, false);

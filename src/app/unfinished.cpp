@@ -153,7 +153,7 @@ void takeUnfinished() {
     g_unrestored.clear();
     unsentFromRecords(records);
     for (const Rec& record : records) {
-        if (rg(record, "k") == "plugin") plGoOnWith(record);
+        if (rg(record, "k") == "plugin") plReopenUnfinished(record);
         if (rg(record, "k") == UNRESTORED) g_unrestored.push_back(record);
     }
 }

@@ -56,16 +56,16 @@ static void forEachSeg(const PlBlock& block, const std::function<void(const PlSe
 }
 
 // Returns the place and the branch of "+ Add a block" in each empty mouth.
-static std::vector<std::pair<RECT, int>> offersToAdd(const PlBlock& block) {
-    std::vector<std::pair<RECT, int>> offers;
+static std::vector<std::pair<RECT, int>> emptyMouths(const PlBlock& block) {
+    std::vector<std::pair<RECT, int>> mouths;
     auto add = [&](int branch, int top, int height) {
         int left = block.x + px(PL_INDENT + 8);
-        offers.push_back({{left, top + px(4), left + px(130), top + height - px(4)}, branch});
+        mouths.push_back({{left, top + px(4), left + px(130), top + height - px(4)}, branch});
     };
     if (block.mouth && block.node->body.empty()) add(PL_BODY, block.y + block.row, block.mouth);
     if (block.elseMouth && block.node->elseBody.empty())
         add(PL_ELSE, block.otherwiseY() + px(PL_OTHERWISE_H), block.elseMouth);
-    return offers;
+    return mouths;
 }
 
 // ---- painting ----
@@ -118,8 +118,8 @@ static void drawHeaderExtras(const PlBlock& block, COLORREF colour) {
              mix(colour, WHITE, 0.8f));
 }
 
-static void drawOffers(const PlLay& lay, const PlBlock& block, COLORREF colour) {
-    for (auto [r, branch] : offersToAdd(block)) {
+static void drawEmptyMouths(const PlLay& lay, const PlBlock& block, COLORREF colour) {
+    for (auto [r, branch] : emptyMouths(block)) {
         float shown = animTo(rectKey(r), followsMouse(lay) && hovered(r), 140);
         if (shown <= 0.01f) continue;
         fillR(r, 6 * g_dpi, mix(C.nav, colour, 0.25f), (unsigned char)(200 * shown));
@@ -133,7 +133,7 @@ void plDrawBlock(const PlLay& lay, const PlBlock& block) {
     COLORREF colour = blockColour(node);
     int right = block.x + block.width, centre = centreLine(block);
 
-    if (lay.interactive) drawOffers(lay, block, colour); // first, because the tab in the mouth covers them
+    if (lay.interactive) drawEmptyMouths(lay, block, colour); // first, because the tab in the mouth covers them
     plDrawShape(block.shape(), colour, plEdgeColor(colour), lay.alpha);
     icon(kind ? kind->icon : Ic::CodeXml, block.x + px(block.hat() ? 14 : 12), centre - px(9), px(18), WHITE);
     plDrawBlockSegs(lay, block, colour);
@@ -194,7 +194,7 @@ static void mouthRegions(const PlBlock& block) {
         region(
             block, {block.x, block.otherwiseY(), right, elseTop}, [](const PlPath& path) { plSelect(path, true); },
             true);
-    for (auto [r, branch] : offersToAdd(block)) {
+    for (auto [r, branch] : emptyMouths(block)) {
         PlPath thing = block.path;
         thing.push_back(branch);
         hit(r, about(thing, [target = PlTarget{.path = block.path, .branch = branch, .valid = true}](const RECT& r) {

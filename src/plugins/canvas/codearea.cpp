@@ -32,10 +32,10 @@ struct ShownLine {
 };
 
 std::vector<ShownLine> shownLines(POINT scroll) {
-    const int height = lineHeight(F[FONT_MONO]), count = int(plCodeAsk(EM_GETLINECOUNT));
+    const int height = lineHeight(F[FONT_MONO]), count = int(plCodeSend(EM_GETLINECOUNT));
     std::vector<ShownLine> lines;
     for (int i = scroll.y / height; i < count && i * height - scroll.y < g_plCodeRc.bottom - g_plCodeRc.top; i++)
-        lines.push_back({i + 1, int(plCodeAsk(EM_LINEINDEX, i)), g_plCodeRc.top + i * height - scroll.y});
+        lines.push_back({i + 1, int(plCodeSend(EM_LINEINDEX, i)), g_plCodeRc.top + i * height - scroll.y});
     return lines;
 }
 
@@ -94,7 +94,7 @@ void plColorize(bool full) {
 }
 
 COLORREF plCodeBackAt(int place) {
-    const bool onErrorLine = plCodeAsk(EM_EXLINEFROMCHAR, 0, place) + 1 == g_coloured.errorLine;
+    const bool onErrorLine = plCodeSend(EM_EXLINEFROMCHAR, 0, place) + 1 == g_coloured.errorLine;
     return onErrorLine ? plErrorLineColour() : boxBack();
 }
 
@@ -106,7 +106,7 @@ void plPaintCodeArea(RECT area) {
     if (!g_plCodeWnd) return;
     hit(area, plCodeFocus)->text = true;
 
-    const int widest = textSize(F[FONT_MONO], std::to_wstring(plCodeAsk(EM_GETLINECOUNT)));
+    const int widest = textSize(F[FONT_MONO], std::to_wstring(plCodeSend(EM_GETLINECOUNT)));
     const RECT gutter{area.left, area.top + px(6), area.left + std::max(px(GUTTER_W), widest + px(16)),
                       area.bottom - px(6)};
     g_plCodeRc = {gutter.right + px(6), gutter.top, area.right - px(4), gutter.bottom};
@@ -115,7 +115,7 @@ void plPaintCodeArea(RECT area) {
     g_plCodeWant = !covered;
 
     POINT scroll;
-    plCodeAsk(EM_GETSCROLLPOS, 0, (LPARAM)&scroll);
+    plCodeSend(EM_GETSCROLLPOS, 0, (LPARAM)&scroll);
     const std::vector<ShownLine> lines = shownLines(scroll);
     paintNumbers(gutter, lines, focused ? plCodeCaret().line : 0);
     if (covered) return paintText(lines, scroll);

@@ -25,9 +25,9 @@ static struct {
     std::wstring text;
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers;
-} g_began;
+} g_initial;
 
-static std::optional<std::wstring> g_compiled; // the text that was compiled last, with success or not
+static std::optional<std::wstring> g_lastCompiled; // the text that was compiled last, with success or not
 
 static std::string asCode(std::wstring text) {
     std::ranges::replace(text, L'\r', L'\n');
@@ -44,14 +44,14 @@ std::wstring plCodeGet() { return g_plCodeWnd ? controlText(g_plCodeWnd) : L""; 
 
 bool plTextUnsaved() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_ped.savedText; }
 
-bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_began.text; }
+bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_initial.text; }
 
 // ---- from the text to the document ----
 
 // The text contains no places on the canvas: each event gets that of the event with this index when code mode began.
 static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handlers) {
-    for (size_t i = 0; i < std::min(handlers.size(), g_began.handlers.size()); i++)
-        if (const PlNode& old = g_began.handlers[i]; !gv(old, "x").empty())
+    for (size_t i = 0; i < std::min(handlers.size(), g_initial.handlers.size()); i++)
+        if (const PlNode& old = g_initial.handlers[i]; !gv(old, "x").empty())
             for (const char* key : {"x", "y"}) handlers[i].args[key] = gv(old, key);
     g_ped.settings = std::move(settings);
     g_ped.handlers = std::move(handlers);
@@ -70,15 +70,15 @@ static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handle
 void plCodeChanged() {
     if (!g_plCodeWnd || !g_ped.codeMode) return;
     std::wstring text = plCodeGet();
-    if (std::exchange(g_compiled, text) == text) return plColorize(true); // the same text, pasted again, has no colours
+    if (std::exchange(g_lastCompiled, text) == text) return plColorize(true); // pasted over itself it has no colours
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers;
     g_ped.codeErr.clear();
     g_ped.codeErrLine = 0;
     if (plCompile(asCode(text), settings, handlers, g_ped.codeErr, g_ped.codeErrLine))
         takeDocument(std::move(settings), std::move(handlers));
-    else if (text == g_began.text && (g_ped.handlers != g_began.handlers || g_ped.settings != g_began.settings))
-        takeDocument(g_began.settings, g_began.handlers); // all edits were undone
+    else if (text == g_initial.text && (g_ped.handlers != g_initial.handlers || g_ped.settings != g_initial.settings))
+        takeDocument(g_initial.settings, g_initial.handlers); // all edits were undone
     else g_ped.changes++;
     repaint();
 }
@@ -96,14 +96,14 @@ static std::wstring linesOf(const std::vector<PlNote>& notes) {
     return lines.size() > MOST_NAMED ? names + L"…" : names;
 }
 
-void plWithoutNotes(const wchar_t* button, const std::wstring& goneWith, std::function<void()> then) {
+void plConfirmLosingNotes(const wchar_t* button, const std::wstring& earlierText, std::function<void()> then) {
     auto textsOf = [](const std::vector<PlNote>& notes) {
         std::vector<std::string> texts;
         for (const PlNote& note : notes) texts.push_back(note.text);
         return texts;
     };
-    const std::vector<PlNote> notes = plHomelessNotes(plCodeEdited() ? asCode(plCodeGet()) : "");
-    if (notes.empty() || textsOf(notes) == textsOf(plHomelessNotes(asCode(goneWith)))) return then();
+    const std::vector<PlNote> notes = plLostNotes(plCodeEdited() ? asCode(plCodeGet()) : "");
+    if (notes.empty() || textsOf(notes) == textsOf(plLostNotes(asCode(earlierText)))) return then();
     confirmBox(L"Leave some notes out?",
                L"Plugins have no place for the notes on " + linesOf(notes) +
                    L": above a setting, for example, or behind the last event. They won't be kept.",
@@ -130,11 +130,11 @@ static void showCode() {
     const std::wstring text = asBoxText(plToText(g_ped.settings, g_ped.handlers));
     plCodeMakeRoom(text.size());
     SetWindowTextW(g_plCodeWnd, text.c_str());
-    plCodeAsk(EM_EMPTYUNDOBUFFER);
-    g_began = {plCodeGet(), g_ped.settings, g_ped.handlers};
-    g_ped.savedText = g_began.text;
+    plCodeSend(EM_EMPTYUNDOBUFFER);
+    g_initial = {plCodeGet(), g_ped.settings, g_ped.handlers};
+    g_ped.savedText = g_initial.text;
     g_ped.sentText.clear();
-    g_compiled.reset();
+    g_lastCompiled.reset();
     plCodeChanged();
     plColorize(true);
     plCodeFocus();
@@ -142,7 +142,7 @@ static void showCode() {
 
 static void showBlocks() {
     // Without an edit the old blocks return: from the text, two notes that follow each other would return as one.
-    if (g_plCodeWnd && !plCodeEdited()) takeDocument(g_began.settings, g_began.handlers);
+    if (g_plCodeWnd && !plCodeEdited()) takeDocument(g_initial.settings, g_initial.handlers);
     g_ped.codeErr.clear();
     g_ped.codeErrLine = 0;
     rememberMode(false);
@@ -161,7 +161,7 @@ void plSetMode(bool code) {
     if (!g_ped.codeErr.empty() && plCodeEdited())
         return toastErr(L"The code has a problem on line " + std::to_wstring(g_ped.codeErrLine) +
                         L" - fix it to switch to blocks.");
-    plWithoutNotes(L"Switch without them", L"", showBlocks);
+    plConfirmLosingNotes(L"Switch without them", L"", showBlocks);
 }
 
 // ---- the caret ----
@@ -170,14 +170,14 @@ void plCodeFocus() { SetFocus(g_plCodeWnd ? g_plCodeWnd : g_hwnd); }
 
 PlCaret plCodeCaret() {
     if (!g_plCodeWnd) return {};
-    const int place = plCodeSelection().cpMax, line = int(plCodeAsk(EM_EXLINEFROMCHAR, 0, place));
-    return {line + 1, place - int(plCodeAsk(EM_LINEINDEX, line)) + 1};
+    const int place = plCodeSelection().cpMax, line = int(plCodeSend(EM_EXLINEFROMCHAR, 0, place));
+    return {line + 1, place - int(plCodeSend(EM_LINEINDEX, line)) + 1};
 }
 
 void plCodeShowLine(int line) {
     if (!g_plCodeWnd) return;
-    const int start = int(plCodeAsk(EM_LINEINDEX, std::clamp(line, 1, int(plCodeAsk(EM_GETLINECOUNT))) - 1));
-    plCodeSelect(start, start + int(plCodeAsk(EM_LINELENGTH, start)));
+    const int start = int(plCodeSend(EM_LINEINDEX, std::clamp(line, 1, int(plCodeSend(EM_GETLINECOUNT))) - 1));
+    plCodeSelect(start, start + int(plCodeSend(EM_LINELENGTH, start)));
     plCodeFocus();
     repaint();
 }
@@ -192,7 +192,7 @@ void plCodeFind() {
     }
     for (LONG from : {plCodeSelection().cpMax, LONG(0)}) {
         FINDTEXTEXW search{{from, -1}, wanted.c_str(), {}};
-        if (plCodeAsk(EM_FINDTEXTEXW, FR_DOWN, (LPARAM)&search) >= 0)
+        if (plCodeSend(EM_FINDTEXTEXW, FR_DOWN, (LPARAM)&search) >= 0)
             return plCodeSelect(search.chrgText.cpMin, search.chrgText.cpMax);
     }
     toast(L"Not found", wanted, C.textMuted, Ic::Search, 1500);
@@ -202,7 +202,7 @@ void plCodeFind() {
 
 static RECT belowCaret() {
     POINTL caret;
-    plCodeAsk(EM_POSFROMCHAR, (WPARAM)&caret, plCodeSelection().cpMax);
+    plCodeSend(EM_POSFROMCHAR, (WPARAM)&caret, plCodeSelection().cpMax);
     RECT box;
     GetClientRect(g_plCodeWnd, &box);
     POINT at{std::max<LONG>(std::min<LONG>(caret.x, box.right - px(40)), 0),
@@ -266,9 +266,9 @@ static void tidyUp() {
     if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the text may end without a line break
     if (tidy == code.text) return toast(L"Already tidy", L"", C.textMuted, Ic::Check, 1400);
 
-    const LRESULT line = plCodeAsk(EM_EXLINEFROMCHAR, 0, code.from);
+    const LRESULT line = plCodeSend(EM_EXLINEFROMCHAR, 0, code.from);
     plCodeReplace(0, code.length(), tidy);
-    const int start = std::max(int(plCodeAsk(EM_LINEINDEX, line)), 0);
+    const int start = std::max(int(plCodeSend(EM_LINEINDEX, line)), 0);
     plCodeSelect(start, start);
     plCodeChanged();
     toast(L"Tidied up", L"Ctrl+Z brings the old layout back.", GREEN, Ic::Check, 2000);
@@ -281,7 +281,7 @@ void plCodeTidy() {
     if (!g_ped.codeErr.empty())
         return toast(L"Fix the problem first", L"Line " + std::to_wstring(g_ped.codeErrLine) + L": " + W(g_ped.codeErr),
                      AMBER, Ic::Info, 3200);
-    plWithoutNotes(L"Tidy without them", L"", tidyUp);
+    plConfirmLosingNotes(L"Tidy without them", L"", tidyUp);
 }
 
 bool plCodeToolKey(unsigned vk) {

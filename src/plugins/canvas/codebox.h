@@ -20,8 +20,8 @@ bool plCodeEdited();      // true in code mode, if the text has changed since th
 bool plTextUnsaved();     // true in code mode, if the text has changed since that began or since the last save
 
 // Runs `then`. Asks first, with this button, if the text has notes that would get lost because a plugin has no place
-// for them. Doesn't ask if `goneWith`, an earlier text, has the same ones: they are lost already.
-void plWithoutNotes(const wchar_t* button, const std::wstring& goneWith, std::function<void()> then);
+// for them. Doesn't ask if `earlierText` has the same ones: they are lost already.
+void plConfirmLosingNotes(const wchar_t* button, const std::wstring& earlierText, std::function<void()> then);
 
 struct PlCaret {
     int line = 1, column = 1;

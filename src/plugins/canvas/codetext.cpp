@@ -7,11 +7,11 @@
 
 // ---- the text ----
 
-LRESULT plCodeAsk(UINT msg, WPARAM wp, LPARAM lp) { return SendMessageW(g_plCodeWnd, msg, wp, lp); }
+LRESULT plCodeSend(UINT msg, WPARAM wp, LPARAM lp) { return SendMessageW(g_plCodeWnd, msg, wp, lp); }
 
 CHARRANGE plCodeSelection() {
     CHARRANGE range;
-    plCodeAsk(EM_EXGETSEL, 0, (LPARAM)&range);
+    plCodeSend(EM_EXGETSEL, 0, (LPARAM)&range);
     return range;
 }
 
@@ -36,18 +36,18 @@ int PlCodeText::afterBlanks(int place) const {
 // The limit is there to stop a huge paste. It never cuts what the maker itself writes into the box.
 void plCodeMakeRoom(size_t length) {
     constexpr size_t MOST_CHARACTERS = 92160, ROOM_TO_TYPE = 4096;
-    plCodeAsk(EM_EXLIMITTEXT, 0, LPARAM(std::max(MOST_CHARACTERS, length + ROOM_TO_TYPE)));
+    plCodeSend(EM_EXLIMITTEXT, 0, LPARAM(std::max(MOST_CHARACTERS, length + ROOM_TO_TYPE)));
 }
 
 void plCodeSelect(int from, int to) {
     CHARRANGE selection{from, to};
-    plCodeAsk(EM_EXSETSEL, 0, (LPARAM)&selection);
+    plCodeSend(EM_EXSETSEL, 0, (LPARAM)&selection);
 }
 
 void plCodeReplace(int from, int to, const std::wstring& by) {
     plCodeMakeRoom(size_t(GetWindowTextLengthW(g_plCodeWnd)) + by.size());
     plCodeSelect(from, to);
-    plCodeAsk(EM_REPLACESEL, TRUE, (LPARAM)by.c_str());
+    plCodeSend(EM_REPLACESEL, TRUE, (LPARAM)by.c_str());
 }
 
 namespace {

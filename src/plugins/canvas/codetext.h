@@ -10,7 +10,7 @@ void plCodeEnsure();              // creates the control, unless it exists
 void plColorize(bool full);       // without `full` only if text, error or theme have changed
 COLORREF plCodeBackAt(int place); // the colour behind that character
 
-LRESULT plCodeAsk(UINT msg, WPARAM wp = 0, LPARAM lp = 0); // sends a message to the control
+LRESULT plCodeSend(UINT msg, WPARAM wp = 0, LPARAM lp = 0); // sends a message to the control
 CHARRANGE plCodeSelection();
 
 // A copy of the box's current text and selection.

@@ -71,7 +71,7 @@ static bool canSnap(const DragState& drag) {
 
 // True if a slot moves with the dragged blocks. So does the first slot of a loose stack that is dragged as a whole:
 // otherwise the stack would snap back to the place that it has just left.
-static bool travelsAlong(const PlSlot& slot) {
+static bool movesWithDrag(const PlSlot& slot) {
     if (plIsDragged(slot.path)) return true;
     const PlNode* holder = slot.path.size() == 1 && slot.path[0] >= PL_DRAFT_TOP ? plAt(slot.path) : nullptr;
     return holder && g_plDragPath == plChild(slot.path, PL_BODY, 0) && (!g_plDragOne || holder->body.size() == 1);
@@ -82,7 +82,7 @@ static const PlSlot* nearestSlot(POINT corner) {
     int best = INT_MAX;
     for (const PlSlot& slot : g_plSlots) {
         int dx = abs(slot.x - corner.x), dy = abs(slot.y - corner.y), distance = 2 * dy + dx;
-        if (dx > px(70) || dy > px(34) || distance >= best || travelsAlong(slot)) continue;
+        if (dx > px(70) || dy > px(34) || distance >= best || movesWithDrag(slot)) continue;
         nearest = &slot;
         best = distance;
     }

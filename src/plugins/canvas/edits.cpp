@@ -15,7 +15,7 @@
 // Null also for an "Otherwise" row, which is not a block.
 static PlNode* selectedNode() { return g_ped.selElse ? nullptr : plAt(g_ped.selPath); }
 
-static std::vector<PlNode>::iterator placeOf(const PlPath& path) {
+static std::vector<PlNode>::iterator listPosition(const PlPath& path) {
     std::vector<PlNode>& list = *plListOf(path);
     return list.begin() + (plAt(path) - list.data());
 }
@@ -40,7 +40,7 @@ void plDuplicate() {
         if (on == "command" || on == "function") copy.args["name"] = plFreeName(on, gv(copy, "name"));
         plInsertEvent(path[0] + 1, std::move(copy));
     } else {
-        plListOf(path)->insert(placeOf(path) + 1, std::move(copy));
+        plListOf(path)->insert(listPosition(path) + 1, std::move(copy));
     }
     path.back()++;
     plSelectMoved(path);
@@ -59,7 +59,7 @@ void plRemove() {
     if (!node) return;
     PlPath path = g_ped.selPath;
     if (plListOf(path) == &g_ped.handlers) plEraseEvent(path[0]);
-    else plListOf(path)->erase(placeOf(path));
+    else plListOf(path)->erase(listPosition(path));
     plSelectMoved(successorOf(path));
 }
 
@@ -80,7 +80,7 @@ void plUnwrap() {
     std::vector<PlNode> kept = std::move(node->body);
     std::ranges::move(node->elseBody, std::back_inserter(kept));
     std::vector<PlNode>& list = *plListOf(path);
-    list.insert(list.erase(placeOf(path)), kept.begin(), kept.end());
+    list.insert(list.erase(listPosition(path)), kept.begin(), kept.end());
     plSelectMoved(successorOf(path));
 }
 

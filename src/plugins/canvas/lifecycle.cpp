@@ -20,11 +20,11 @@
 #include "store/records.h"
 #include "ui/ui.h"
 
-static long long g_author = 0; // id of the user who opened the plugin
+static long long g_openedBy = 0; // id of the user who opened the plugin
 
 // Closes the plugin, and with it an open menu, a drag and the user's typing. They were not meant for the next plugin,
 // which may open by itself once this one is saved.
-static void letGo() {
+static void closePlugin() {
     if (g_mo.kind == Mo::PluginMaker) {
         closeOverlays(OV_ANCHORED);
         if (g_mainCtx.mouseDown) abandonPress();
@@ -41,8 +41,8 @@ bool plOpenDraft(const PlOpening& plugin) {
         toastErr(L"This plugin couldn't be read.");
         return false;
     }
-    letGo();
-    g_author = g_me.id;
+    closePlugin();
+    g_openedBy = g_me.id;
     g_plGuideOnly = false;
     g_ped.open = true;
     g_ped.pid = plugin.pid;
@@ -73,15 +73,15 @@ bool plOpenDraft(const PlOpening& plugin) {
 }
 
 void plShowStartScreen() {
-    letGo();
+    closePlugin();
     g_plGuideOnly = false;
 }
 
-bool plHolds(int slot) { return g_ped.open && slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME; }
+bool plKeepsField(int slot) { return g_ped.open && slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME; }
 
 void plForgetOthersWork() {
-    if (!g_ped.open || g_author == g_me.id) return;
-    letGo();
+    if (!g_ped.open || g_openedBy == g_me.id) return;
+    closePlugin();
     for (int slot = FIELD_PLUGIN_NAME; slot <= FIELD_VARIABLE_NAME; slot++) fset(slot, L"");
 }
 
@@ -147,7 +147,7 @@ std::shared_ptr<const Rec> plUnfinished() {
     return made = std::make_shared<const Rec>(std::move(work));
 }
 
-void plGoOnWith(const Rec& work) {
+void plReopenUnfinished(const Rec& work) {
     if (g_ped.open) return;
     const HWND focus = GetFocus();
     if (!plOpenDraft(openingOf(work))) return;

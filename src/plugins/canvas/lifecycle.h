@@ -29,8 +29,8 @@ bool plDirty(); // true if it has unsaved changes; always true for a plugin that
 
 // Returns the unsaved work, which is kept for the next start; null if there is none. Each change gives another object.
 std::shared_ptr<const Rec> plUnfinished();
-void plGoOnWith(const Rec& work); // opens it again after a start, while the maker is closed
+void plReopenUnfinished(const Rec& work); // opens it again after a start, while the maker is closed
 
 void plMineMenu(RECT anchor); // "New plugin" and the user's own plugins
 void plForgetOthersWork();    // after a sign-in: closes a plugin that another account has left open
-bool plHolds(int slot);       // the text field belongs to the open plugin, and keeps its text after a sign-out
+bool plKeepsField(int slot);  // the text field belongs to the open plugin, and keeps its text after a sign-out

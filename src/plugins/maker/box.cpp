@@ -9,7 +9,7 @@
 #include "ui/press.h"
 
 // The value of each box when both last agreed, and how the box showed it.
-static struct { std::string value, shown; } g_agreed[FIELD_COUNT];
+static struct { std::string value, shown; } g_lastSynced[FIELD_COUNT];
 
 static bool g_hasCaret[FIELD_COUNT]; // the box was focused since its text was set: its caret is where the user left it
 
@@ -20,16 +20,16 @@ void plPutBox(int slot, const std::string& value) {
     fset(slot, W(value));
     g_hasCaret[slot] = GetFocus() == control;
     if (g_hasCaret[slot]) SendMessageW(control, EM_SETSEL, from, to);
-    g_agreed[slot] = {value, fstr(slot)};
+    g_lastSynced[slot] = {value, fstr(slot)};
 }
 
 bool plTakeBox(int slot, std::string& value) {
     std::string shown = fstr(slot);
-    if (shown == g_agreed[slot].shown) {
-        if (value != g_agreed[slot].value) plPutBox(slot, value);
+    if (shown == g_lastSynced[slot].shown) {
+        if (value != g_lastSynced[slot].value) plPutBox(slot, value);
         return false;
     }
-    g_agreed[slot] = {shown, shown};
+    g_lastSynced[slot] = {shown, shown};
     if (value == shown) return false;
     value = shown;
     plChanged();

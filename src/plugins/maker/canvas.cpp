@@ -13,7 +13,7 @@ namespace {
 
 // ---- panning ----
 
-void glide() {
+void animateScrolling() {
     PlPan &pan = g_ped.pan, to = g_ped.panTo;
     if (g_reducedMotion || (fabsf(to.x - pan.x) <= 0.5f && fabsf(to.y - pan.y) <= 0.5f)) {
         pan = to;
@@ -24,7 +24,7 @@ void glide() {
     g_animating = true;
 }
 
-void dragGround(int x, int y) {
+void dragBackground(int x, int y) {
     static PlPan atPress;
     if (followPointer(DRAG_CANVAS, {x, y})) atPress = g_ped.panTo;
     if (g_drag.active) g_ped.pan = g_ped.panTo = {atPress.x - (x - g_drag.startX), atPress.y - (y - g_drag.startY)};
@@ -74,7 +74,7 @@ void scrollAtEdges(const RECT& view) {
     g_ped.panTo.y += scrollAtEdge(g_drag.curY, view.top, view.bottom);
 }
 
-void steer(const RECT& view) {
+void scrollCanvas(const RECT& view) {
     if (std::exchange(g_plReveal, false)) revealSelection(view);
     if (plDragging()) scrollAtEdges(view);
     else if (g_drag.kind != DRAG_CANVAS) limitPan(view);
@@ -113,7 +113,7 @@ void paintGround(const RECT& view) {
     SetBrushOrgEx(g_dc, phase(g_plOrg.x), phase(g_plOrg.y), nullptr);
     FillRect(g_dc, &view, brush);
     SetBrushOrgEx(g_dc, 0, 0, nullptr);
-    hit(view, plDeselect, plCanvasMenu)->drag = dragGround;
+    hit(view, plDeselect, plCanvasMenu)->drag = dragBackground;
 }
 
 // ---- the stacks ----
@@ -140,11 +140,11 @@ POINT cornerOf(int top, int hat) {
 }
 
 void paintStack(const RECT& view, int top) {
-    bool inHand = plDragging() && plIsDragged({top});
+    bool isDragged = plDragging() && plIsDragged({top});
     const int hat = top < PL_DRAFT_TOP ? px(PL_HAT) : 0;
     const POINT at = cornerOf(top, hat);
 
-    PlLay lay{.interactive = true, .draw = !inHand, .passive = inHand, .visible = view};
+    PlLay lay{.interactive = true, .draw = !isDragged, .passive = isDragged, .visible = view};
     const int height = (int)plLayStack(lay, *plTop(top), {top}, at.x, at.y);
     g_plStacks.push_back({top, {at.x, at.y - hat, at.x + stackWidth(top), at.y + height + px(PL_TAB)}, at.x, at.y});
 }
@@ -232,7 +232,7 @@ void paintDeleteSign() {
 } // namespace
 
 void plPaintCanvas(RECT view) {
-    glide();
+    animateScrolling();
     g_plView = view;
     for (int kind : {DRAG_BLOCK, DRAG_NEW_BLOCK}) takeDrops(kind, {0, 0, g_W, g_H}); // plFinishDrag decides
     g_plOrg = {view.left + px(36) - (int)lroundf(g_ped.pan.x), view.top + px(40) - (int)lroundf(g_ped.pan.y)};
@@ -242,7 +242,7 @@ void plPaintCanvas(RECT view) {
     size_t firstHit = g_ctx->hits.size();
     paintGround(view);
     paintStacks(view);
-    steer(view);
+    scrollCanvas(view);
     if (!IsRectEmpty(&g_plErrRow) && !plDragging()) paintErrorBubble(view, g_plErrRow);
     if (g_plStacks.empty()) {
         paintInvitation(view);

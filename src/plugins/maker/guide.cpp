@@ -112,7 +112,7 @@ void paintSection(PlPage& page, int index) {
 
 // ---- searching ----
 
-void paintFindHead(PlPage& page, int index) {
+void paintMatchHeading(PlPage& page, int index) {
     const RECT head = page.row(30, 10);
     if (!page.shows(head)) return;
     const PlGuideSec& section = plGuide()[index];
@@ -122,7 +122,7 @@ void paintFindHead(PlPage& page, int index) {
            [index] { openSection(index); });
 }
 
-void paintFinds(PlPage& page, int index, const std::wstring& query) {
+void paintMatches(PlPage& page, int index, const std::wstring& query) {
     const PlGuideSec& section = plGuide()[index];
     const std::vector<PlRefRow> rows = rowsOf(index, query);
     std::vector<PlGuideItem> items = section.items;
@@ -131,7 +131,7 @@ void paintFinds(PlPage& page, int index, const std::wstring& query) {
     });
     const bool nothingInside = rows.empty() && items.empty();
     if (nothingInside && !plHas(section.title, query) && !plHas(section.text, query)) return;
-    paintFindHead(page, index);
+    paintMatchHeading(page, index);
     if (nothingInside) plGuideParagraph(page, section.text, 18);
     plGuideTable(page, rows);
     for (const PlGuideItem& item : items) plGuideItem(page, item);
@@ -140,7 +140,7 @@ void paintFinds(PlPage& page, int index, const std::wstring& query) {
 
 void paintSearch(PlPage& page, const std::wstring& query) {
     const int top = page.y;
-    for (int i = 0; i < int(plGuide().size()); i++) paintFinds(page, i, query);
+    for (int i = 0; i < int(plGuide().size()); i++) paintMatches(page, i, query);
     if (page.y == top)
         txt(L"Nothing in the guide matches “" + ftext(FIELD_GUIDE_SEARCH) + L"”.", page.row(30, 10), F[FONT_SMALL],
             C.textMuted);

@@ -87,14 +87,14 @@ Names savedNames() {
 }
 
 // What only a walk through every block can find. It is kept until the plugin changes.
-struct Census {
+struct UsedNames {
     Names vars, lists, saved;
     std::map<std::string, int> uses; // how many blocks use a name; only for names that have been shown
 };
 
-Census& census() {
+UsedNames& usedNames() {
     static std::pair takenAt{-1, -1};
-    static Census kept;
+    static UsedNames kept;
     if (std::pair now{g_plResets, g_ped.changes}; std::exchange(takenAt, now) != now) {
         kept = {.saved = savedNames()};
         plAllVars(g_ped.handlers, g_ped.drafts, kept.vars, kept.lists);
@@ -103,7 +103,7 @@ Census& census() {
 }
 
 int usesOf(const std::string& name) {
-    auto [at, isNew] = census().uses.try_emplace(name);
+    auto [at, isNew] = usedNames().uses.try_emplace(name);
     if (isNew) at->second = plUsesOf(name);
     return at->second;
 }
@@ -322,7 +322,7 @@ void paintFillIns(PlPage& page) {
 // ---- saved data ----
 
 void paintSavedData(PlPage& page) {
-    const Names& names = census().saved;
+    const Names& names = usedNames().saved;
     if (names.empty()) return;
     PJ data;
     if (!pjRead(g_ped.testData, data)) data = {};
@@ -339,15 +339,15 @@ void paintSavedData(PlPage& page) {
 
 } // namespace
 
-const Names& plNamesInUse(bool lists) { return lists ? census().lists : census().vars; }
+const Names& plNamesInUse(bool lists) { return lists ? usedNames().lists : usedNames().vars; }
 
 void plPaintVars(RECT r) {
     PlPage page(r, SCROLL_PANEL);
     if (g_ped.nameBox || !g_ped.renameFrom.empty()) paintNameBox(page);
     else paintMakeButtons(page);
     if (!tested()) page.explain(L"Run a test (F5) to see what each one holds.");
-    paintCards(page, census().vars, false);
-    paintCards(page, census().lists, true);
+    paintCards(page, usedNames().vars, false);
+    paintCards(page, usedNames().lists, true);
     paintFillIns(page);
     paintSavedData(page);
     page.y += px(10);

@@ -17,10 +17,10 @@ constexpr int MAX_INPUTS = 16; // further settings are not shown, and are sent a
 constexpr long long STAFF_PERMS =
     Perm::Administrator | Perm::ManageServer | Perm::ManageChannels | Perm::ManageRoles | Perm::Kick | Perm::Ban;
 
-static std::array<std::string, MAX_INPUTS> g_keys; // for each text field, the key of its setting
+static std::array<std::string, MAX_INPUTS> g_fieldKeys; // for each text field, the key of its setting
 
 static int slotOf(const PlSet& set) {
-    return FIELD_SETTING_VALUE + int(std::ranges::find(g_keys, set.key) - g_keys.begin());
+    return FIELD_SETTING_VALUE + int(std::ranges::find(g_fieldKeys, set.key) - g_fieldKeys.begin());
 }
 static int inputCount() { return std::min(MAX_INPUTS, (int)g_plv.formSets.size()); }
 static bool needsConsent() { return g_plv.formMode != PLFORM_SETTINGS; }
@@ -59,12 +59,12 @@ using Values = std::map<std::string, std::string>; // by the settings' keys
 static const char* settingsKey(PlFormMode mode) { return mode == PLFORM_UPDATE ? "newsettings" : "settings"; }
 
 // Gives each setting a text field. It keeps that when an update moves it, so that the user can go on typing.
-static void shareOutFields() {
+static void assignFields() {
     const std::span inputs(g_plv.formSets.data(), inputCount());
-    for (std::string& key : g_keys)
+    for (std::string& key : g_fieldKeys)
         if (!std::ranges::count(inputs, key, &PlSet::key)) key.clear();
     for (const PlSet& set : inputs)
-        if (!std::ranges::count(g_keys, set.key)) *std::ranges::find(g_keys, "") = set.key;
+        if (!std::ranges::count(g_fieldKeys, set.key)) *std::ranges::find(g_fieldKeys, "") = set.key;
 }
 
 static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
@@ -74,13 +74,13 @@ static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     g_plv.consent = false;
     g_plv.formSets = plSetsFrom(rg(plugin, settingsKey(mode)));
     g_plv.formValues = std::move(values);
-    shareOutFields();
+    assignFields();
     for (int i = 0; i < inputCount(); i++)
         if (const PlSet& set = g_plv.formSets[i]; fstr(slotOf(set)) != valueOf(set)) fset(slotOf(set), W(valueOf(set)));
 }
 
 static void openStored(PlFormMode mode, const Rec& plugin) {
-    g_keys = {};
+    g_fieldKeys = {};
     for (int i = 0; i < MAX_INPUTS; i++)
         fset(FIELD_SETTING_VALUE + i, L""); // so that Ctrl+Z can't bring back texts of another plugin
     openForm(mode, plugin, plValsFrom(rg(plugin, "values")));
@@ -104,7 +104,7 @@ static bool isEdited() {
 }
 
 // Reads the texts only now, because the click may come before the frame that follows the last letter.
-static void takeTexts() {
+static void readTextFields() {
     for (int i = 0; i < inputCount(); i++)
         if (const PlSet& set = g_plv.formSets[i]; set.type == "text") g_plv.formValues[set.key] = fstr(slotOf(set));
 }
@@ -135,14 +135,14 @@ void plFollowForm(const Rec& plugin) {
         g_plv.formPlugin = plugin;
         return;
     }
-    takeTexts();
+    readTextFields();
     Values values = g_plv.formValues;
     values.merge(now); // adds those of new settings
     openForm(g_plv.formMode, plugin, std::move(values));
 }
 
 std::string plFormJson() {
-    takeTexts();
+    readTextFields();
     std::string members;
     for (const PlSet& set : g_plv.formSets)
         members += (members.empty() ? "" : ",") + pjStr(set.key) + ":" + pjStr(valueOf(set));

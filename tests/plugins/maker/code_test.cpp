@@ -59,7 +59,7 @@ TEST_F(MakerCode, TheNextRunGoesOnWithATextThatDoesNotCompile) {
     closeAllModals();
     frame();
 
-    plGoOnWith(*work);
+    plReopenUnfinished(*work);
     EXPECT_NE(GetFocus(), g_plCodeWnd);
     openPluginMaker();
     frame();

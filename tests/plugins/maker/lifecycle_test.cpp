@@ -254,7 +254,7 @@ TEST_F(MakerLife, ASaveThatNobodyAnsweredIsLookedForInTheNextRun) {
     const auto work = plUnfinished();
     ASSERT_TRUE(work);
     plReset();
-    plGoOnWith(*work);
+    plReopenUnfinished(*work);
     EXPECT_EQ(sent("pl_mine").size(), 1u);
     Rec listed = saved;
     listed["pid"] = "9";

@@ -258,10 +258,9 @@ on join {
     # at the end
 }
 )");
-    std::vector<int> homeless;
-    for (const PlNote& note : plHomelessNotes(text))
-        homeless.insert(homeless.end(), note.lines.begin(), note.lines.end());
-    EXPECT_EQ(homeless, (std::vector{1, 2, 14}));
+    std::vector<int> lost;
+    for (const PlNote& note : plLostNotes(text)) lost.insert(lost.end(), note.lines.begin(), note.lines.end());
+    EXPECT_EQ(lost, (std::vector{1, 2, 14}));
 }
 
 TEST(PluginLanguage, ACommandMayBeginWithADigit) {

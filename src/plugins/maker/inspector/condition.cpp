@@ -55,7 +55,7 @@ const Operator& operatorOf(const PlCond& leaf) {
 
 PlCond freshLeaf() { return {.a = "{message}"}; }
 
-PlCond under(const char* op, PlCond kid) { return {.op = op, .kids = {std::move(kid)}}; }
+PlCond wrappedIn(const char* op, PlCond kid) { return {.op = op, .kids = {std::move(kid)}}; }
 
 void replaceByKid(PlCond& cond) {
     PlCond kid = std::move(cond.kids[0]);
@@ -78,9 +78,9 @@ struct PartRef {
     }
 };
 
-void turnAround(PlCond& part) {
+void toggleNot(PlCond& part) {
     if (part.op == "not") replaceByKid(part);
-    else part = under("not", part);
+    else part = wrappedIn("not", part);
 }
 
 void removePart(const PartRef& part) {
@@ -95,7 +95,7 @@ void removePart(const PartRef& part) {
 
 void addPart(PlNode& block) {
     PlCond& cond = block.cond;
-    if (cond.op != "and" && cond.op != "or") cond = under("and", cond);
+    if (cond.op != "and" && cond.op != "or") cond = wrappedIn("and", cond);
     cond.kids.push_back(freshLeaf());
     g_ped.focusField = plCondSlotA(int(cond.kids.size()) - 1);
 }
@@ -141,7 +141,7 @@ void paintTitle(PlPage& page, const PartRef& ref, bool negated, bool several) {
     txt(several ? L"Condition " + std::to_wstring(ref.row + 1) : L"Condition", line, F[FONT_LABEL], C.textDim);
     const int right = line.right - (several ? px(34) : 0);
     const RECT turn{right - px(52), line.top, right, line.bottom};
-    chip(turn, L"not", negated, about(ref.row, [ref] { ref.edit(turnAround); }));
+    chip(turn, L"not", negated, about(ref.row, [ref] { ref.edit(toggleNot); }));
     tip(turn, L"Turn this condition around");
     if (several)
         iconButton({line.right - px(28), line.top - px(2), line.right, line.bottom + px(2)}, Ic::X,

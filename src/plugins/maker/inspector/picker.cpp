@@ -25,7 +25,7 @@ void chooseNew(const Operand& operand, const std::string& type, bool tell) {
     const PlSet setting = plNewSetting(type);
     plAddSetting(setting);
     choose(operand, setting.key);
-    if (tell) plTellOfSetting();
+    if (tell) plNotifySettingAdded();
 }
 
 DdItem settingItem(const PlSet& setting, const Operand& operand) {

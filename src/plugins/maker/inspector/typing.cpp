@@ -41,7 +41,7 @@ static void exchangeWithBoxes(PlNode& block) {
 }
 
 // Returns the range of the number in this box; nothing if the box takes any text.
-static std::optional<PlRange> countedIn(const PlNode& block, int slot) {
+static std::optional<PlRange> numberRangeIn(const PlNode& block, int slot) {
     if (slot == FIELD_OPERAND && block.kind == "repeat") return PL_REPEAT_TIMES;
     if (slot == FIELD_OPERAND && block.kind == "wait") return PL_WAIT_SECONDS;
     if (slot == FIELD_OPERAND && gv(block, "on") == "every") return PL_EVERY_MINUTES;
@@ -60,17 +60,17 @@ static std::string commandWord(std::string name) {
     return lowerAscii(std::move(name));
 }
 
-static bool isLeft(int slot) { return GetFocus() != g_f[slot].hwnd; }
+static bool isUnfocused(int slot) { return GetFocus() != g_f[slot].hwnd; }
 
-static void settleCount(PlNode& block, int slot) {
-    const std::optional<PlRange> range = countedIn(block, slot);
-    std::string* count = range && isLeft(slot) ? plOperandIn(block, slot) : nullptr;
+static void correctNumber(PlNode& block, int slot) {
+    const std::optional<PlRange> range = numberRangeIn(block, slot);
+    std::string* count = range && isUnfocused(slot) ? plOperandIn(block, slot) : nullptr;
     if (count) *count = plCountText(*count, *range);
 }
 
 // Makes a typed name an allowed one, as it would be an error in code mode. Older names stay: other blocks use them.
-static void settleName(PlNode& block) {
-    if (g_ped.nameTyped < 0 || !isLeft(g_ped.nameTyped)) return;
+static void correctName(PlNode& block) {
+    if (g_ped.nameTyped < 0 || !isUnfocused(g_ped.nameTyped)) return;
     std::string* name = plOperandIn(block, std::exchange(g_ped.nameTyped, -1));
     if (!name) return;
     std::string allowed = plNearestIdent(*name);
@@ -81,23 +81,23 @@ static void settleName(PlNode& block) {
 }
 
 // Returns the block's own operands, corrected for its form.
-static PlNode settled(const PlNode& block) {
+static PlNode corrected(const PlNode& block) {
     constexpr int INTO = FIELD_OPERAND + 3;
     PlNode now{.kind = block.kind, .args = block.args, .cond = block.cond};
     auto& args = now.args;
-    settleName(now);
+    correctName(now);
     if (block.kind == "on" && gv(block, "on") == "command") args["name"] = commandWord(args["name"]);
     if (block.kind == "math" && g_ped.changeBy) args["a"] = plVarTemplate(args["name"]);
     if (block.kind == "role" && !gv(block, "name").empty() && !plSetIsList(gv(block, "role"))) args.erase("name");
-    if (plListAnswers(block) && gv(block, "into").empty() && isLeft(INTO)) args["into"] = "x";
-    settleCount(now, FIELD_OPERAND);
-    for (int row = 0; row < PL_COND_ROWS; row++) settleCount(now, plCondSlotA(row));
+    if (plListAnswers(block) && gv(block, "into").empty() && isUnfocused(INTO)) args["into"] = "x";
+    correctNumber(now, FIELD_OPERAND);
+    for (int row = 0; row < PL_COND_ROWS; row++) correctNumber(now, plCondSlotA(row));
     return now;
 }
 
 // This is not an undo step of its own: after the undo, the block would immediately be corrected again.
-static void settle(PlNode& block) {
-    PlNode now = settled(block);
+static void correct(PlNode& block) {
+    PlNode now = corrected(block);
     if (now.args == block.args && now.cond == block.cond) return;
     const bool recorded = !g_ped.undo.empty() && g_ped.undo.back() == plState();
     block.args = std::move(now.args);
@@ -111,7 +111,7 @@ void plTakeTyping() {
     PlNode* block = plAt(g_ped.selPath);
     if (!block || g_ped.selElse) return;
     exchangeWithBoxes(*block);
-    settle(*block);
+    correct(*block);
 }
 
 void plTakeBoxes() {
@@ -144,7 +144,7 @@ static std::vector<int> boxesOfSelection() {
 
 // True if fill-ins don't work in this box. As the number of a Repeat, "{arg1}" would be saved as 3.
 static bool isPlainBox(const PlNode& block, int slot) {
-    if (countedIn(block, slot)) return true;
+    if (numberRangeIn(block, slot)) return true;
     for (const PlFld& field : plFields(block))
         if (field.fieldNo == slot)
             return block.kind == "on" ? slot != FIELD_OPERAND_LONG : plNamesVariable(block, field.key);

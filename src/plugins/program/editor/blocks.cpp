@@ -109,7 +109,7 @@ static std::string someChannel() {
     if (std::string key = plFirstSet("channel"); !key.empty()) return key;
     const PlSet setting = plNewSetting("channel");
     if (!plAddSetting(setting)) return "here";
-    plTellOfSetting();
+    plNotifySettingAdded();
     return setting.key;
 }
 

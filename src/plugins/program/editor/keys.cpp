@@ -67,10 +67,10 @@ static bool commandKey(unsigned vk) {
 
 // True if keys must not change the blocks. What is being dragged must still exist when it is dropped. And an incoming
 // call may cover the text box in which the user types: the rest of the word, or Backspace, is not meant for the blocks.
-static bool canvasIsDeaf() { return g_drag.active || g_fieldCover.alpha; }
+static bool ignoresKeys() { return g_drag.active || g_fieldCover.alpha; }
 
 static bool canvasKey(unsigned vk) {
-    if (canvasIsDeaf()) return true;
+    if (ignoresKeys()) return true;
     if (held(VK_CONTROL) && commandKey(vk)) return true;
     switch (vk) {
     case VK_INSERT: quickAdd(L""); return true;
@@ -116,7 +116,7 @@ bool plKey(unsigned vk) {
 
 bool plChar(wchar_t c) {
     if (g_mo.kind == Mo::PluginMaker && passToScrolledBox(WM_CHAR, WPARAM(c))) return true;
-    if (!plCanvasShows() || canvasIsDeaf() || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
+    if (!plCanvasShows() || ignoresKeys() || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
     quickAdd({c});
     return true;
 }

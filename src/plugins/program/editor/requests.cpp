@@ -68,7 +68,7 @@ void plSave() {
     if (!g_ped.open || g_ped.saving) return;
     auto after = std::exchange(g_plAfterSave, nullptr);
     if (!maySave()) return;
-    plWithoutNotes(L"Save without them", g_ped.savedText, [after] {
+    plConfirmLosingNotes(L"Save without them", g_ped.savedText, [after] {
         g_plAfterSave = after;
         save();
     });

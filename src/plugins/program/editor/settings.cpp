@@ -16,18 +16,18 @@ std::string plFirstSet(const std::string& type) {
     return "";
 }
 
-static const PlSet* shown(const std::string& key) {
+static const PlSet* findSetting(const std::string& key) {
     return plSettingOf(g_plSetsView ? *g_plSetsView : g_ped.settings, key);
 }
 
 std::wstring plSetLabel(const std::string& key) {
     if (key.empty()) return L"(pick a setting)";
-    const PlSet* setting = shown(key);
+    const PlSet* setting = findSetting(key);
     return W(setting ? setting->label : "(" + key + "?)");
 }
 
 bool plSetIsList(const std::string& key) {
-    const PlSet* setting = shown(key);
+    const PlSet* setting = findSetting(key);
     return setting && setting->type == "roles";
 }
 
@@ -54,7 +54,7 @@ bool plAddSetting(const PlSet& setting) {
     return true;
 }
 
-void plTellOfSetting() {
+void plNotifySettingAdded() {
     toast(L"Setting added", L"Rename it on the Details & settings tab - that's what admins see.", C.textMuted, Ic::Info,
           3000);
 }

@@ -19,7 +19,7 @@ PlSet plNewSetting(const std::string& type);
 // Appends the setting and fills its boxes, without plChanged(). False, without a notice, if it is full or has the key.
 bool plAddSetting(const PlSet& setting);
 
-void plTellOfSetting(); // shows a notice that a setting was added automatically
+void plNotifySettingAdded(); // shows a notice that a setting was added automatically
 
 void plLoadSettingBoxes(); // fills the boxes of all settings
 void plLoadDetailBoxes();  // the same, and those of name and description

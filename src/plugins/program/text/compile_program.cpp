@@ -15,9 +15,9 @@ bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vecto
     PlLex lex = plLex(text);
     PlParser parser{.toks = std::move(lex.toks), .notes = std::move(lex.notes), .err = lex.err, .errLine = lex.errLine};
     if (!parser.err.empty() || !parser.program()) {
-        const bool open = lex.openLine && lex.openLine <= parser.errLine;
+        const bool open = lex.unclosedLine && lex.unclosedLine <= parser.errLine;
         err = open ? PL_NEVER_ENDS : parser.err;
-        line = open ? lex.openLine : parser.errLine;
+        line = open ? lex.unclosedLine : parser.errLine;
         return false;
     }
     settings = std::move(parser.settings);
@@ -25,21 +25,21 @@ bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vecto
     return true;
 }
 
-std::vector<PlNote> plHomelessNotes(const std::string& text) {
+std::vector<PlNote> plLostNotes(const std::string& text) {
     PlLex lex = plLex(text);
     PlParser parser{.toks = std::move(lex.toks), .notes = std::move(lex.notes)};
-    std::vector<PlNote> homeless;
-    if (!lex.err.empty() || !parser.program()) return homeless;
+    std::vector<PlNote> lost;
+    if (!lex.err.empty() || !parser.program()) return lost;
     for (auto& [token, note] : parser.notes)
-        if (!note.lines.empty()) homeless.push_back(std::move(note));
-    return homeless;
+        if (!note.lines.empty()) lost.push_back(std::move(note));
+    return lost;
 }
 
 // Reads the settings and the names of functions first, so that they can be used above their declarations.
 bool PlParser::program() {
     if (!eachAtTopLevel("setting", &PlParser::settingDecl)) return false;
     if (!eachAtTopLevel("function", &PlParser::functionDecl)) return false;
-    for (cur = begins = 0; !at(PlTok::End); begins = cur)
+    for (cur = itemStart = 0; !at(PlTok::End); itemStart = cur)
         if (!item()) return false;
     auto isEvent = [](const PlNode& handler) { return gv(handler, "on") != "function"; };
     return std::ranges::any_of(handlers, isEvent) || fail("Add an event, like: on command hello { reply \"Hi!\" }");
@@ -49,7 +49,7 @@ bool PlParser::program() {
 bool PlParser::eachAtTopLevel(std::string_view word, bool (PlParser::*step)()) {
     int depth = 0;
     for (cur = 0; !at(PlTok::End);) {
-        begins = cur;
+        itemStart = cur;
         if (depth == 0 && accept(word)) {
             if (!(this->*step)()) return false;
         } else {
@@ -64,15 +64,15 @@ bool PlParser::settingDecl() {
     PlSet s;
     if (!ident(s.type, "channel, role, roles or text")) return false;
     const PlSpelling* type = plWrittenAs(SETTING_TYPES, s.type);
-    if (!type) return failAtLast("Settings are channel, role, roles (a list of roles) or text.");
+    if (!type) return failBefore("Settings are channel, role, roles (a list of roles) or text.");
     s.type = type->stored;
 
     if (!ident(s.key, "the setting's name")) return false;
-    if (!plIdentOk(s.key)) return failAtLast("Setting names: letters, numbers and _ (24 at most).");
+    if (!plIdentOk(s.key)) return failBefore("Setting names: letters, numbers and _ (24 at most).");
     if (s.type == "channel" && s.key == "here")
-        return failAtLast("'here' means this channel - pick another name for the setting.");
+        return failBefore("'here' means this channel - pick another name for the setting.");
     if (!settingTypes.emplace(s.key, s.type).second)
-        return failAtLast("There are two settings called '" + s.key + "'.");
+        return failBefore("There are two settings called '" + s.key + "'.");
 
     if (!accept(PlTok::String, s.label))
         return fail("Give the setting a label in quotes - it's what admins see: setting " + s.type + " " + s.key +
@@ -108,7 +108,7 @@ bool PlParser::item() {
 bool PlParser::event(PlNode& handler) {
     if (!ident(eventKind, "an event (command, message, join, leave, reaction, every)")) return false;
     if (!std::ranges::count(EVENTS, eventKind))
-        return failAtLast("Unknown event '" + eventKind + "'." + plNearest(eventKind, EVENTS) +
+        return failBefore("Unknown event '" + eventKind + "'." + plNearest(eventKind, EVENTS) +
                           " Events: command, message, join, leave, reaction, every.");
     markLine(handler);
     if (eventKind == "command") return commandHeader(handler);

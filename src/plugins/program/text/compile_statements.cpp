@@ -26,7 +26,7 @@ bool PlParser::block(std::vector<PlNode>& list, int depth) {
     if (depth > DEEPEST_LIST) return fail("Blocks are nested too deeply (10 levels at most).");
     if (!need("{")) return false;
     for (;;) {
-        begins = cur;
+        itemStart = cur;
         takeNote(list);
         if (accept("}")) return true;
         if (at(PlTok::End)) return fail("A { is never closed - add a }.");
@@ -97,18 +97,18 @@ bool PlParser::piece(const PlPiece& form, PlNode& node) {
 bool PlParser::listName(std::string& out) {
     if (!ident(out, "a list's name")) return false;
     if (plIdentOk(out) && !plIsBuiltin(out)) return true;
-    return failAtLast("'" + out + "' isn't a list - make one with: " + out + " = list()");
+    return failBefore("'" + out + "' isn't a list - make one with: " + out + " = list()");
 }
 
 bool PlParser::functionName(std::string& out) {
     if (!ident(out, "a function's name")) return false;
     if (funcs.contains(out)) return emptyParentheses();
-    return failAtLast("There's no function called '" + out + "'. Add it: function " + out + " { ... }");
+    return failBefore("There's no function called '" + out + "'. Add it: function " + out + " { ... }");
 }
 
 bool PlParser::roleOp(std::string& out) {
     if (!ident(out, "add, remove, toggle or clear")) return false;
-    return std::ranges::count(ROLE_OPS, out) || failAtLast("After role write add, remove, toggle or clear.");
+    return std::ranges::count(ROLE_OPS, out) || failBefore("After role write add, remove, toggle or clear.");
 }
 
 bool PlParser::roleSetting(PlNode& node) {

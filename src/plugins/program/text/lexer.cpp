@@ -28,7 +28,7 @@ static size_t operatorLength(std::string_view text) {
     return SINGLES.find(text[0]) != SINGLES.npos;
 }
 
-static std::string strayMessage(char byte) {
+static std::string unexpectedMessage(char byte) {
     if (byte == '\xE2') return "Unexpected character."; // punctuation: a dash, an ellipsis, a curly apostrophe
     if ((unsigned char)byte >= 0x80) return "Emoji and other symbols go inside quotes, like react \"👍\".";
     return std::string("Unexpected character '") + byte + "'.";
@@ -92,7 +92,7 @@ struct Lexer {
         take(plQuoteLength(rest));
         // If a closing quote is missing, the next string's opening quote ends this one, and a word follows it.
         const bool wordFollows = !rest.empty() && rest.find_first_of(" \t\r\n),}") != 0;
-        if (!out.openLine && line > token.line && wordFollows) out.openLine = token.line;
+        if (!out.unclosedLine && line > token.line && wordFollows) out.unclosedLine = token.line;
         add(std::move(token));
     }
 
@@ -111,7 +111,7 @@ struct Lexer {
         else if (plQuoteLength(rest)) string();
         else if (!plain(PlTok::Word, wordLength(rest)) && !plain(PlTok::Number, plNumberLength(rest)) &&
                  !plain(PlTok::Operator, operatorLength(rest)))
-            fail(strayMessage(next), line);
+            fail(unexpectedMessage(next), line);
     }
 };
 

@@ -25,7 +25,7 @@ struct PlLex {
     std::vector<PlTok> toks; // the last one is End, unless there is an error
     std::string err;
     int errLine = 0;
-    int openLine = 0; // line of the first string that seems to lack its closing quote; 0: none
+    int unclosedLine = 0; // line of the first string that seems to lack its closing quote; 0: none
     PlNotes notes;
 };
 

@@ -83,13 +83,13 @@ std::string PlParser::what() const {
 bool PlParser::fail(const std::string& message) {
     if (err.empty()) {
         err = message;
-        errLine = (cur > begins ? toks[cur - 1] : peek()).line; // a missing token belongs behind the previous one
+        errLine = (cur > itemStart ? toks[cur - 1] : peek()).line; // a missing token belongs behind the previous one
     }
     return false;
 }
 
-bool PlParser::failAtLast(const std::string& message) {
-    begins = --cur;
+bool PlParser::failBefore(const std::string& message) {
+    itemStart = --cur;
     return fail(message);
 }
 
@@ -110,12 +110,12 @@ bool PlParser::wordValue(const std::string& word, std::string& out) {
     if (word == "set" && accept(".")) {
         std::string key;
         if (!ident(key, "a setting name")) return false;
-        if (!settingTypes.contains(key)) return failAtLast("There's no setting called '" + key + "'.");
+        if (!settingTypes.contains(key)) return failBefore("There's no setting called '" + key + "'.");
         out = "{set." + key + "}";
     } else if (plIsBuiltin(word)) out = plBuiltinTemplate(word);
     else if (const PlSpelling* truth = plWrittenAs(PL_TRUTH_WORDS, word)) out = truth->stored;
     else if (plIdentOk(word)) out = plVarTemplate(word);
-    else return failAtLast("'" + word + "' can't be a variable name (letters, numbers and _ only, 24 at most).");
+    else return failBefore("'" + word + "' can't be a variable name (letters, numbers and _ only, 24 at most).");
     return true;
 }
 
@@ -138,16 +138,16 @@ int PlParser::unit(int smallest, int largest) {
 
 bool PlParser::varName(std::string& out) {
     if (!ident(out, "a variable name")) return false;
-    if (plIsBuiltin(out)) return failAtLast("'" + out + "' is a built-in word - pick another name for the variable.");
-    if (plIsKeyword(out)) return failAtLast("'" + out + "' is a keyword - pick another name for the variable.");
-    return plIdentOk(out) || failAtLast("Variable names: letters, numbers and _ (24 at most).");
+    if (plIsBuiltin(out)) return failBefore("'" + out + "' is a built-in word - pick another name for the variable.");
+    if (plIsKeyword(out)) return failBefore("'" + out + "' is a keyword - pick another name for the variable.");
+    return plIdentOk(out) || failBefore("Variable names: letters, numbers and _ (24 at most).");
 }
 
 bool PlParser::setRef(std::string& out, const std::string& type, const char* description) {
     if (!ident(out, description)) return false;
     auto declared = settingTypes.find(out);
     if (declared == settingTypes.end())
-        return failAtLast("There's no setting called '" + out + "'. Add it at the top: setting " + type + " " + out +
+        return failBefore("There's no setting called '" + out + "'. Add it at the top: setting " + type + " " + out +
                           " \"Label\"");
     if (declared->second == type || (type == "role" && declared->second == "roles")) return true;
     return fail("'" + out + "' is a " + declared->second + " setting, not a " + type + " setting.");

@@ -15,7 +15,8 @@ std::string plNearest(const std::string& word, std::span<const std::string_view>
 struct PlParser {
     std::vector<PlTok> toks;
     PlNotes notes;
-    size_t cur = 0, begins = 0; // indexes of the current token and of the first one of its statement, event or setting
+    size_t cur = 0;       // index of the current token
+    size_t itemStart = 0; // index of the first token of its statement, event or setting
     std::string err;
     int errLine = 0;
 
@@ -36,7 +37,7 @@ struct PlParser {
     bool ident(std::string& out, const char* description);
     std::string what() const; // the current token, as error messages show it
     bool fail(const std::string& message);
-    bool failAtLast(const std::string& message); // reports the error on the line of the previous token
+    bool failBefore(const std::string& message); // reports the error on the line of the previous token
     void markLine(PlNode& node) const;
 
     // parser.cpp: values and names

@@ -57,14 +57,14 @@ static std::string plValText(const std::string& operand) {
     return name.empty() || plIsBuiltin(name) || plWrittenAs(PL_TRUTH_WORDS, name) ? plQuote(operand) : name;
 }
 
-// Prints an operand, in quotes if it would be one of the `taken` words, which mean something else in this place.
-static std::string valueBeside(const std::string& operand, std::initializer_list<std::string_view> taken) {
+// Prints an operand, in quotes if it would be one of the `reserved` words, which mean something else in this place.
+static std::string valueAvoiding(const std::string& operand, std::initializer_list<std::string_view> reserved) {
     std::string text = plValText(operand);
-    return std::ranges::count(taken, text) ? plQuote(operand) : text;
+    return std::ranges::count(reserved, text) ? plQuote(operand) : text;
 }
 
 static std::string positionText(const std::string& operand) {
-    return plIsPositionWord(operand) ? operand : valueBeside(operand, {"first", "last"});
+    return plIsPositionWord(operand) ? operand : valueAvoiding(operand, {"first", "last"});
 }
 
 // Prints an operand that must be a number token. A tiny chance comes from JSON as "1e-05", which is not such a token.
@@ -86,7 +86,7 @@ static std::string durationText(double seconds, int largestUnit) {
 
 enum { AT_TOP, INSIDE_OR, INSIDE_AND };
 
-static std::string subjectText(const PlCond& c) { return valueBeside(c.a, {"not", "has", "chance", "cooldown"}); }
+static std::string subjectText(const PlCond& c) { return valueAvoiding(c.a, {"not", "has", "chance", "cooldown"}); }
 static bool isTest(const PlCond& c) { return c.op == "empty" || c.op == "isnum"; }
 
 static std::string testText(const PlCond& c, const char* is) {
@@ -136,7 +136,7 @@ static const PlCall* callFor(std::string_view kind, std::string_view op) {
     return nullptr;
 }
 
-static bool goesWithoutSaying(PlArg arg, const std::string& operand) {
+static bool canBeOmitted(PlArg arg, const std::string& operand) {
     if (arg == PlArg::None || arg == PlArg::Ignored) return true;
     return plOptional(arg) && (operand == plWhenLeftOut(arg) || (operand.empty() && arg == PlArg::Decimals));
 }
@@ -145,14 +145,14 @@ static std::string callText(const PlCall& call, const PlNode& n) {
     std::string text = std::string(call.word) + "(";
     for (size_t i = 0; i < std::size(call.args); i++) {
         std::string operand = gv(n, PL_ARGUMENT_KEYS[i]);
-        if (goesWithoutSaying(call.args[i], operand)) break;
+        if (canBeOmitted(call.args[i], operand)) break;
         if (i > 0) text += ", ";
         text += call.args[i] == PlArg::Position ? positionText(operand) : plValText(operand);
     }
     return text + ")";
 }
 
-static std::string assignedText(const std::string& operand) { return valueBeside(operand, {"random"}); }
+static std::string assignedText(const std::string& operand) { return valueAvoiding(operand, {"random"}); }
 
 static std::string mathLine(const PlNode& n) {
     std::string name = gv(n, "name"), op = orElse(gv(n, "op"), "+"), a = gv(n, "a"), b = plValText(gv(n, "b"));
@@ -184,12 +184,12 @@ static bool isLeftOut(const PlPiece& piece, const PlNode& n) {
     return piece.optional() && orElse(gv(n, piece.key), piece.blank) == piece.blank;
 }
 
-// `passedOver` is the word that begins an optional piece which was left out just before this one.
-static std::string pieceText(const PlPiece& piece, const PlNode& n, std::string_view passedOver) {
+// `omittedWord` is the word that begins an optional piece which was left out just before this one.
+static std::string pieceText(const PlPiece& piece, const PlNode& n, std::string_view omittedWord) {
     std::string operand = orElse(gv(n, piece.key), piece.blank);
     switch (piece.type) {
     case PlPiece::Value:
-    case PlPiece::RoleName: return valueBeside(operand, {passedOver});
+    case PlPiece::RoleName: return valueAvoiding(operand, {omittedWord});
     case PlPiece::Start: return "= " + plValText(operand);
     case PlPiece::Emoji: return plQuote(operand);
     case PlPiece::Times: return numberText(plCountText(operand, PL_REPEAT_TIMES));
@@ -202,15 +202,15 @@ static std::string pieceText(const PlPiece& piece, const PlNode& n, std::string_
 static std::string keywordLine(const PlStatement& form, const PlNode& n) {
     std::string text(form.word);
     if (!form.secondWord.empty()) text.append(" ").append(form.secondWord);
-    std::string_view passedOver;
+    std::string_view omittedWord;
     for (const PlPiece& piece : form.pieces) {
         if (piece.type == PlPiece::None) break;
         if (isLeftOut(piece, n)) {
-            passedOver = piece.lead;
+            omittedWord = piece.lead;
             continue;
         }
         if (piece.lead) text.append(" ").append(piece.lead);
-        text += " " + pieceText(piece, n, std::exchange(passedOver, {}));
+        text += " " + pieceText(piece, n, std::exchange(omittedWord, {}));
     }
     return text;
 }
