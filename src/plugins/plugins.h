@@ -11,7 +11,7 @@ struct DragState;
 
 bool plOnPacket(Pkt& p); // handles packets whose type begins with "pl_"; false if it isn't a known one
 
-// Handles the answer to a request of type `ctx`. Returns false if the request was not one of the plugin code.
+// Handles the answer to a request of type `ctx`. Returns true if nothing else has to be done with it.
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message);
 
 void plStopWaiting(); // the connection is lost, and with it all pending answers

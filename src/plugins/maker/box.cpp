@@ -46,6 +46,7 @@ static bool awaitsKeys(int slot) {
     return slot >= 0 && g_scrolledAway.slot == slot && g_scrolledAway.pressedAt == g_pressedAt && GetFocus() == g_hwnd;
 }
 
+// Notices when the focused box is scrolled out of view, and focuses it again when it is back.
 static void followScrolling(int slot) {
     if (g_fieldsHidden || g_fieldCover.alpha) return;
     if (GetFocus() == g_f[slot].hwnd) g_scrolledAway = {g_f[slot].placed ? -1 : slot, g_pressedAt, g_paintAt};

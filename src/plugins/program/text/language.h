@@ -16,7 +16,7 @@ struct PlNote {
 };
 
 // Returns the notes that a text loses when it is compiled, because the document has no place for them: those above a
-// setting and below the last event. Returns none if the text does not compile.
+// setting or an "else if", and below the last event. Returns none if the text does not compile.
 std::vector<PlNote> plLostNotes(const std::string& text);
 
 // While such an object exists, its thread prints "{set.KEY}" as set.KEY only if KEY is one of these settings, or one of

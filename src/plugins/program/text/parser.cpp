@@ -123,7 +123,7 @@ bool PlParser::pos(std::string& out) {
     return (plIsPositionWord(peek().text) && accept(PlTok::Word, out)) || value(out);
 }
 
-// Stores ".5" as "0.5" and "1.2.3" as "1.2": as an operand, a number is a whole text that begins with a digit.
+// Stores ".5" as "0.5" and "1.2.3" as "1.2", because plIsNum() accepts neither of the two.
 bool PlParser::number(std::string& out, const char* complaint) {
     if (!accept(PlTok::Number, out)) return fail(complaint);
     if (!plIsNum(out)) out = plNumText(plNumValue(out));
