@@ -103,7 +103,7 @@ static void applyGuild(const Rec& rec) {
 }
 
 void conversationIdTold(long long cid) {
-    if (!numberCame(cid)) return;
+    if (!conversationGotId(cid)) return;
     g_channels[cid].req = 0; // the user has begun it, so there is no request to accept
     if (cid == g_selChan) loadNewest(cid);
     resumePanels();

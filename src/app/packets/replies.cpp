@@ -365,7 +365,7 @@ static void notAccepted(const Pkt&) {
     const auto found = g_channels.find(toI(request().g("cid")));
     if (found != g_channels.end() && request().g("accept") == "1") found->second.req = 1;
 }
-static void noPin(const Pkt&) { notPinned(); }
+static void noPin(const Pkt&) { pinRefused(); }
 static void noSignOut(const Pkt&) { notSignedOutEverywhere(); }
 
 static const Effects& refusals() {

@@ -73,7 +73,7 @@ static void findConversations() {
     });
 }
 
-bool numberCame(long long cid) {
+bool conversationGotId(long long cid) {
     const long long begun = lastingId(cid);
     for (long long* place : {&g_selChan, &g_composerCid, &g_up.text.cid, &g_vrecCid, &g_pinsCid, &g_searchCid})
         if (*place == begun) *place = cid;
@@ -84,7 +84,7 @@ bool numberCame(long long cid) {
     return g_channels.erase(begun);
 }
 
-void messageCame(const Text& text, long long mid) {
+void redirectEdits(const Text& text, long long mid) {
     if (g_editing == text.id) g_editing = mid;
     for (Text& t : g_unsent)
         if (t.editing == text.id) t.editing = mid;
@@ -233,7 +233,7 @@ void returnToDrafts(Text text, Returned why) {
     if (held) return;
     const bool isInComposer = text.id == g_editing || goesOn(g_editing, g_editBegan); // being edited now
     if (!isInComposer) takeUnfinishedEdit(text, g_unsent);
-    messageCame(text, 0);
+    redirectEdits(text, 0);
     if (text.newContent) text.content = *std::exchange(text.newContent, {});
     if (!isInComposer && text.content.empty() && text.files.empty()) return; // the user has emptied it
     if (!isInComposer && text.isGif) { // its address would be of no use as a draft

@@ -24,8 +24,8 @@ void resumeInstead(long long id); // the text with this Text::id; what the compo
 bool resumeLastSent();            // the same with what the user has sent here last. False: that wasn't returned
 
 // The service has given a new conversation its id, which replaces the temporary one everywhere. False: there was none.
-bool numberCame(long long cid);
-void messageCame(const Text& text, long long mid); // the same for edits of a text that was now posted; 0: it wasn't
+bool conversationGotId(long long cid);
+void redirectEdits(const Text& text, long long mid); // `text` is now this message; 0: it wasn't posted
 
 extern bool g_givingBack;  // a draft is being put into the composer: this change of the text isn't typing
 extern unsigned g_typedAt; // tick of the last key in the composer: no draft comes back while the user types

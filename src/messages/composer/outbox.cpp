@@ -73,7 +73,7 @@ static Place giveBack(Place t, Returned why) {
 
 // If the user has changed the text meanwhile, this becomes an edit of its message.
 static Place wasPosted(Place t, long long mid) {
-    messageCame(*t, mid);
+    redirectEdits(*t, mid);
     if (!t->newContent || *t->newContent == t->content) return g_outbox.erase(t);
     *t = {.cid = t->cid, .content = *t->newContent, .editing = mid, .oldContent = t->content, .nonce = t->nonce};
     return t + 1;

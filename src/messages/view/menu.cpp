@@ -32,7 +32,7 @@ void pinned(long long mid) {
     if (g_toPin.erase(mid)) toast(L"Message pinned", L"", GREEN, Ic::Pin, 2000);
 }
 
-void notPinned() { g_toPin.clear(); }
+void pinRefused() { g_toPin.clear(); }
 
 static void sendDelete(long long mid) {
     clickOnce();
