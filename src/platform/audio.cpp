@@ -8,14 +8,14 @@ namespace {
 // sound server keeps it for a program that stands still, or stood still itself.
 class Pace {
 public:
-    void beginAnew() {
+    void restart() {
         last = evenSince = clock();
         late = heard = 0;
         first = true;
     }
 
     // Call for each `ms` milliseconds of sound. Returns false if they have waited too long.
-    bool keeps(double ms) {
+    bool isInTime(double ms) {
         const double now = clock(), since = now - std::exchange(last, now);
         late = std::max(late + since - ms, 0.0);
         if (since > EVEN_MS) measureFrom(now);
@@ -66,7 +66,7 @@ struct QvWave {
     std::string name; // SDL's name for it, empty for the default device
     std::string best; // the name that should be open; that device may have refused
     bool chosen = false, muted = false;
-    DWORD lookedAt = GetTickCount();
+    DWORD checkedAt = GetTickCount();
     SDL_AudioSpec wanted = {};
     SDL_AudioDeviceID device = 0;
     bool capture = false;
@@ -76,7 +76,7 @@ struct QvWave {
     size_t pos = 0; // in the first buffer of the queue
     std::function<void()> writeMore;
     Pace pace;
-    bool behind = false; // what it brings was said long ago; until the device is opened again
+    bool isLate = false; // what it brings was said long ago; until the device is opened again
 };
 
 // --- Open devices -----------------------------------------------------------------------------------------------
@@ -131,12 +131,12 @@ static void disconnect(QvWave* d) {
 }
 
 // Opens the device again. The sound that was waiting is dropped with the old connection.
-static void connectAnew(QvWave* d) {
+static void reopen(QvWave* d) {
     std::lock_guard lock(table().mx);
     disconnect(d);
-    d->behind = false;
+    d->isLate = false;
     if (!connect(d)) return;
-    d->pace.beginAnew();
+    d->pace.restart();
     SDL_PauseAudioDevice(d->device, 0);
 }
 
@@ -182,8 +182,8 @@ static void handBack(QvWave* d) {
 static void record(void* data, Uint8* stream, int length) {
     QvWave* d = static_cast<QvWave*>(data);
     std::lock_guard lock(d->mx);
-    d->behind = d->behind || !d->pace.keeps(length * 1e3 / (d->wanted.freq * d->wanted.channels * 2));
-    if (d->behind) return handBack(d);   // queueSound() then opens the device again
+    d->isLate = d->isLate || !d->pace.isInTime(length * 1e3 / (d->wanted.freq * d->wanted.channels * 2));
+    if (d->isLate) return handBack(d);   // queueSound() then opens the device again
     transfer(d, stream, size_t(length)); // sound without a buffer is lost
 }
 
@@ -204,9 +204,9 @@ static void play(void* data, Uint8* stream, int length) {
 bool qv::queueSound(QvWave* d, WAVEHDR* h) {
     if (hasEnded(d)) return false;
     std::unique_lock lock(d->mx);
-    if (d->behind) {
+    if (d->isLate) {
         lock.unlock(); // a running callback needs the lock
-        connectAnew(d);
+        reopen(d);
         lock.lock();
     }
     h->dwFlags &= ~WHDR_DONE;
@@ -218,7 +218,7 @@ bool qv::queueSound(QvWave* d, WAVEHDR* h) {
 void qv::startRecording(QvWave* d) {
     {
         std::lock_guard lock(d->mx);
-        d->pace.beginAnew();
+        d->pace.restart();
     }
     SDL_PauseAudioDevice(d->device, 0);
 }
@@ -238,12 +238,12 @@ void qv::playFrom(QvWave* d, std::function<void()> writeMore) {
 
 static bool followsServer() { return onServer() && qv::soundServerStays(); }
 
-static bool g_served = false; // a sound server has run, so one will come back
+static bool g_serverHasRun = false; // a sound server has run, so one will come back
 
 // SDL meets the sound server only when SDL's audio starts. If the server has restarted since, SDL's numbers stand for
 // other devices, and a server that came later is never found. So SDL's audio is restarted when a device is needed and
 // none is open. Not earlier: without a server, SDL would look for devices ten times a second from then on.
-static void meetServer(std::unique_lock<std::mutex>& lock) {
+static void followNewServer(std::unique_lock<std::mutex>& lock) {
     if (followsServer()) return; // SDL notices new devices itself; and it aborts if the server dies while they meet
     auto& open = table().open;
     // Devices that ended with the server are soon closed by their threads.
@@ -252,12 +252,12 @@ static void meetServer(std::unique_lock<std::mutex>& lock) {
     SDL_AudioQuit();
     qv::meetSoundServer(); // connects meanwhile
     // If the server is only away for a moment, we must not take its sound card: without it, it would have no devices.
-    SDL_AudioInit(g_served ? "pulseaudio" : nullptr);
+    SDL_AudioInit(g_serverHasRun ? "pulseaudio" : nullptr);
     SDL_DelEventWatch(noteUnplugged, nullptr);
     SDL_AddEventWatch(noteUnplugged, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // SDL 2 as a layer over SDL 3 has just switched it off
     if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // SDL has started the server
-    g_served |= onServer();
+    g_serverHasRun |= onServer();
 }
 
 static std::vector<std::string> namesOfLibrary(bool capture) {
@@ -291,7 +291,7 @@ static std::vector<std::wstring> namesToShow(const std::vector<std::string>& ofL
 
 std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
     std::unique_lock lock(table().mx);
-    meetServer(lock);
+    followNewServer(lock);
     const std::vector<std::string> names = namesOfLibrary(capture);
     SDL_TLSCleanup(); // frees what SDL keeps for this thread; our threads come and go
     return namesToShow(names);
@@ -342,7 +342,7 @@ QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, HANDLE event) {
     d->wanted.userdata = d;
     {
         std::unique_lock lock(table().mx);
-        meetServer(lock);
+        followNewServer(lock);
         connectToBest(d);
     }
     if (!d->device) {
@@ -363,10 +363,10 @@ bool qv::isSoundDeviceMuted(const QvWave* d) { return d->muted; }
 
 bool qv::isBestSoundDevice(QvWave* d) {
     constexpr DWORD EVERY_MS = 500;
-    if (GetTickCount() - d->lookedAt < EVERY_MS) return true;
+    if (GetTickCount() - d->checkedAt < EVERY_MS) return true;
     std::unique_lock lock(table().mx, std::try_to_lock);
     if (!lock) return true; // another device is being opened, which takes longer than our buffers last
-    d->lookedAt = GetTickCount();
+    d->checkedAt = GetTickCount();
     const Wanted wanted = wantedNow(d->capture, d->choice);
     d->muted = d->capture && onServer() && qv::microphoneIsMuted(namesOfLibrary(true), d->name);
     return !wanted.names.empty() && wanted.names[0] == d->best;
@@ -374,7 +374,7 @@ bool qv::isBestSoundDevice(QvWave* d) {
 
 bool qv::soundDevicesMayCome() {
     std::lock_guard lock(table().mx);
-    return g_served;
+    return g_serverHasRun;
 }
 
 void qv::closeSoundDevice(QvWave* d) {

@@ -9,7 +9,7 @@
 struct QvQuestion {
     std::string title, path; // path: the folder that is shown first, and the suggested name of a new file
     bool save, several;
-    unsigned long over; // X11 number of the window to which the dialog belongs, or 0
+    unsigned long owner; // X11 number of the window to which the dialog belongs, or 0
     // Kinds of files to choose from: a name such as "Images", and patterns separated by blanks. Empty: all files.
     std::vector<std::pair<std::string, std::string>> filters;
 };

@@ -108,9 +108,11 @@ std::optional<Offer> offerOf(Display* display) { // no value: no answer
 
 // Opens an X connection on which SDL doesn't take the events away. Null if no other program has copied anything.
 using Connection = std::unique_ptr<Display, decltype(&XCloseDisplay)>;
-Connection toOthers() { return {qv_clipboardOwner() && !ours() ? XOpenDisplay(nullptr) : nullptr, XCloseDisplay}; }
+Connection connectToOthers() {
+    return {qv_clipboardOwner() && !ours() ? XOpenDisplay(nullptr) : nullptr, XCloseDisplay};
+}
 
-std::string plain(std::string_view address) { // "%20" is a blank
+std::string decodeAddress(std::string_view address) { // "%20" is a blank
     std::string text;
     for (size_t i = 0; i < address.size(); i++) {
         unsigned code = 0;
@@ -131,7 +133,7 @@ std::vector<std::wstring> filesIn(const std::string& addresses) {
         while (line.ends_with('\r') || line.ends_with('\0')) line.pop_back();
         for (const std::string_view start : {"file://localhost/", "file:///"})
             if (line.starts_with(start))
-                paths.push_back(qv::wide(plain(std::string_view(line).substr(start.size() - 1))));
+                paths.push_back(qv::wide(decodeAddress(std::string_view(line).substr(start.size() - 1))));
     }
     return paths;
 }
@@ -139,7 +141,7 @@ std::vector<std::wstring> filesIn(const std::string& addresses) {
 } // namespace
 
 std::optional<std::string> qv_clipboardText(ULONGLONG patience) {
-    const Connection others = toOthers();
+    const Connection others = connectToOthers();
     if (!others) return libraryText();
     const std::optional<Offer> offer = offerOf(others.get());
     if (!offer) return {};
@@ -152,7 +154,7 @@ std::optional<std::string> qv_clipboardText(ULONGLONG patience) {
 
 // A program that offers both a text and a picture means the text.
 qv::Copied qv::copiedByOthers() {
-    const Connection others = toOthers();
+    const Connection others = connectToOthers();
     const Offer offer = others ? offerOf(others.get()).value_or(Offer{}) : Offer{};
     Copied copied;
     if (offer.files) copied.files = filesIn(askFor("text/uri-list", others.get(), {1000}).value_or(""));
@@ -163,7 +165,7 @@ qv::Copied qv::copiedByOthers() {
 }
 
 // True if the PNG has its last chunk. A chunk begins with its length and type. Some programs add bytes after the last.
-static bool isWhole(const std::string& png) {
+static bool isCompletePng(const std::string& png) {
     const auto byte = [&](size_t i) { return size_t(uint8_t(png[i])); };
     for (size_t at = 8; at + 12 <= png.size();) {
         if (png.compare(at + 4, 4, "IEND") == 0) return true;
@@ -178,7 +180,7 @@ std::string qv::clipboardPng() {
     for (const DWORD headStartMs : {50, 500, 2000}) { // longer if the computer is busy
         const Patience patience{15000, 512 << 20, [] { return true; }, headStartMs};
         png = others ? askFor("image/png", others.get(), patience).value_or("") : "";
-        if (png.empty() || isWhole(png)) break;
+        if (png.empty() || isCompletePng(png)) break;
     }
     return png.starts_with("\x89PNG\r\n\x1A\n") ? png : "";
 }
@@ -193,7 +195,7 @@ void qv_leaveClipboard() {
 
 BOOL IsClipboardFormatAvailable(UINT format) {
     if (format != CF_UNICODETEXT) return FALSE;
-    const Connection others = toOthers();
+    const Connection others = connectToOthers();
     if (!others) return !libraryText().empty();
     return offerOf(others.get()).value_or(Offer{.text = true}).text; // a program that answers late may well have a text
 }

@@ -54,7 +54,7 @@ QvQuestion questionOf(const OPENFILENAMEW* ofn, bool save) {
 std::vector<string> zenity(const QvQuestion& q) {
     std::vector<string> args = {"zenity", "--file-selection", "--title=" + q.title};
     // Not --modal: GNOME creates such a window again when it learns its owner, and the keyboard is lost.
-    if (q.over) args.push_back("--attach=" + std::to_string(q.over));
+    if (q.owner) args.push_back("--attach=" + std::to_string(q.owner));
     if (q.several) args.insert(args.end(), {"--multiple", "--separator=\n"});
     if (q.save) args.insert(args.end(), {"--save", "--confirm-overwrite", "--filename=" + q.path});
     return args;
@@ -62,7 +62,7 @@ std::vector<string> zenity(const QvQuestion& q) {
 
 std::vector<string> kdialog(const QvQuestion& q) {
     std::vector<string> args = {"kdialog", "--title=" + q.title};
-    if (q.over) args.push_back("--attach=" + std::to_string(q.over));
+    if (q.owner) args.push_back("--attach=" + std::to_string(q.owner));
     if (q.several) args.insert(args.end(), {"--multiple", "--separate-output"});
     args.emplace_back(q.save ? "--getsavefilename" : "--getopenfilename");
     args.push_back(q.path);
@@ -90,7 +90,7 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
     constexpr UINT_PTR LOOK = 0xD1A;
     // Looks for the dialog's window, to attach it to ours: the file dialog of zenity 3.44 ignores --attach.
     SetTimer(nullptr, LOOK, 30, nullptr);
-    for (MSG msg; !ended && (!owner || qv_alive(s.dialog.over)) && GetMessageW(&msg, nullptr, 0, 0);) {
+    for (MSG msg; !ended && (!owner || qv_alive(s.dialog.owner)) && GetMessageW(&msg, nullptr, 0, 0);) {
         DispatchMessageW(&msg);
         if (msg.message == WM_TIMER && msg.wParam == LOOK && (!owner || (s.dialog.seen = qv_showDialog(owner, pid))))
             KillTimer(nullptr, LOOK);

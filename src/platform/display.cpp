@@ -51,7 +51,7 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
         const auto strip = [&](const RECT& r) { return inward * (area.*edge - r.*edge); };
         const LONG its = strip(monitor);
         const auto isNearer = [&](const RECT& r) { return strip(r) >= 0 && strip(r) < its; };
-        if (its > 0 && its < 200 * qvs().ui && std::ranges::none_of(all, isNearer)) monitor.*edge = area.*edge;
+        if (its > 0 && its < 200 * qvs().uiScale && std::ranges::none_of(all, isNearer)) monitor.*edge = area.*edge;
     };
     cut(&RECT::left, 1), cut(&RECT::top, 1), cut(&RECT::right, -1), cut(&RECT::bottom, -1);
     return monitor;
@@ -93,7 +93,7 @@ RECT qv_middleOf(HMONITOR m, LONG w, LONG h) {
     GetMonitorInfoW(m, &its);
     const RECT& area = its.rcWork;
     // Leaves room for a title bar at either end: some desktops put it above the place that we ask for, others below.
-    const LONG margin = LONG(40 * qvs().ui);
+    const LONG margin = LONG(40 * qvs().uiScale);
     w = std::min(w, area.right - area.left - margin);
     h = std::min(h, area.bottom - area.top - 2 * margin);
     const LONG x = (area.left + area.right - w) / 2, y = (area.top + area.bottom - h) / 2;
@@ -149,11 +149,11 @@ void qv_limitSize(QvWnd* w) {
 }
 
 int qv::refreshRate(HWND w) {
-    constexpr DWORD OFTEN = 5000; // ms; the server may be far away
+    constexpr DWORD EVERY_MS = 5000; // the server may be far away
     static DWORD askedAt = 0;
     static int rate = 60;
     SDL_SysWMinfo info;
-    if (GetTickCount() - askedAt < OFTEN || !qv_alive(w) || !onX11(w, &info)) return rate;
+    if (GetTickCount() - askedAt < EVERY_MS || !qv_alive(w) || !onX11(w, &info)) return rate;
     askedAt = GetTickCount();
     Display* display = info.info.x11.display;
     const POINT middle{(w->rect.left + w->rect.right) / 2, (w->rect.top + w->rect.bottom) / 2};
@@ -201,7 +201,7 @@ BOOL GetCursorPos(POINT* p) {
     Window root, child;
     if (Display* display = connection())
         XQueryPointer(display, DefaultRootWindow(display), &root, &child, &x, &y, &ignored, &ignored, &held);
-    *p = {qv_nearest(x * qvs().scale), qv_nearest(y * qvs().scale)};
+    *p = {qv_nearest(x * qvs().pixelsPerPoint), qv_nearest(y * qvs().pixelsPerPoint)};
     return TRUE;
 }
 

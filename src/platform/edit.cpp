@@ -13,7 +13,7 @@ static void repaint(QvWnd* w) { InvalidateRect(w, nullptr, FALSE); }
 
 static void showCaret(QvWnd* w) {
     w->edit->caretOn = true;
-    w->edit->reveal = true;
+    w->edit->revealCaret = true;
     if (w->edit->focused) SetTimer(w, blinkTimer, blinkMs, nullptr); // it stays visible while the user types
     repaint(w);
 }
@@ -102,7 +102,7 @@ static Edit::Step popStep(std::deque<Edit::Step>& steps) {
 }
 
 // True if what is written begins another undo step: with a new word, or after 20 characters.
-static bool beginsRun(const Edit& e, const std::wstring& written) {
+static bool beginsStep(const Edit& e, const std::wstring& written) {
     constexpr size_t MOST = 20;
     const size_t at = size_t(e.selStart());
     if (!e.word.empty()) return false; // the input method only changes the letters of a word
@@ -110,11 +110,11 @@ static bool beginsRun(const Edit& e, const std::wstring& written) {
     return at && !written.empty() && iswspace(wint_t(e.text[at - 1])) && !iswspace(wint_t(written[0]));
 }
 
-static void pushUndo(Edit& e, Edit::Run run, const std::wstring& written) {
-    const Edit::Run before = std::exchange(e.run, run);
+static void pushUndo(Edit& e, Edit::Typing typing, const std::wstring& written) {
+    const Edit::Typing before = std::exchange(e.typing, typing);
     if (!e.undo.empty() && e.undo.back().text == e.text) return;
-    if (run == Edit::Run::none || run != before || e.undo.empty() ||
-        (run == Edit::Run::writing && beginsRun(e, written)))
+    if (typing == Edit::Typing::none || typing != before || e.undo.empty() ||
+        (typing == Edit::Typing::writing && beginsStep(e, written)))
         pushStep(e.undo, e);
 }
 
@@ -133,7 +133,7 @@ static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::St
     if (!e.code) e.runs = std::move(step.runs);
     e.text = std::move(step.text);
     e.anchor = e.caret = std::min(step.caret, e.length());
-    e.run = Edit::Run::none;
+    e.typing = Edit::Typing::none;
     changed(w);
     return true;
 }
@@ -141,7 +141,8 @@ static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::St
 // --- Changing the text ------------------------------------------------------------------------------------------
 
 // Returns false if a part of the text had no room.
-static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Run run = Edit::Run::none, bool undoable = true) {
+static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Typing typing = Edit::Typing::none,
+                       bool undoable = true) {
     Edit& e = *w->edit;
     const int start = e.selStart(), count = e.selEnd() - start;
     std::wstring text = normalize(e, with);
@@ -150,7 +151,7 @@ static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Run run = Edit:
     cutTo(text, e.limit - (e.length() - count));
     const bool whole = text.size() == given;
     if (text.empty() && !count) return whole;
-    if (undoable) pushUndo(e, run, text);
+    if (undoable) pushUndo(e, typing, text);
     e.redo.clear();
     editMoveRuns(e, start, count, int(text.size()));
     e.text.replace(size_t(start), size_t(count), text);
@@ -169,7 +170,7 @@ static void setText(QvWnd* w, const std::wstring& text) {
     e.redo.clear();
     editSetRuns(w, {});
     e.dirty = true;
-    e.reveal = false;
+    e.revealCaret = false;
     repaint(w);
     notify(w, EN_CHANGE);
 }
@@ -204,7 +205,7 @@ static void paste(QvWnd* w) {
 
 // --- Taking a letter back ---------------------------------------------------------------------------------------
 
-static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.runs, e.run, e.undo, e.redo); }
+static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.runs, e.typing, e.undo, e.redo); }
 
 EditMoment editMoment(QvWnd* w) { return whole(*w->edit); }
 
@@ -221,7 +222,7 @@ static void moveCaret(QvWnd* w, int index, bool extend) {
     Edit& e = *w->edit;
     e.caret = placeFor(e, index);
     if (!extend) e.anchor = e.caret;
-    e.run = Edit::Run::none;
+    e.typing = Edit::Typing::none;
     showCaret(w);
 }
 
@@ -299,17 +300,17 @@ static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     return true;
 }
 
-static Edit::Run erasing(const Edit& e, bool word) {
-    return word || e.anchor != e.caret ? Edit::Run::none : Edit::Run::erasing;
+static Edit::Typing erasing(const Edit& e, bool word) {
+    return word || e.anchor != e.caret ? Edit::Typing::none : Edit::Typing::erasing;
 }
 
 static void deleteKey(QvWnd* w, bool shift, bool control) {
     Edit& e = *w->edit;
     if (e.readOnly) return;
     if (shift && e.anchor != e.caret) return cut(w);
-    const Edit::Run run = erasing(e, control);
+    const Edit::Typing typing = erasing(e, control);
     if (e.anchor == e.caret) e.anchor = control ? wordRight(w, e.caret) : editStep(w, e.caret, 1);
-    replaceSel(w, L"", run);
+    replaceSel(w, L"", typing);
 }
 
 static void keyDown(QvWnd* w, int key) {
@@ -337,9 +338,9 @@ static void keyDown(QvWnd* w, int key) {
 static void backspace(QvWnd* w) {
     Edit& e = *w->edit;
     const bool control = GetKeyState(VK_CONTROL) < 0;
-    const Edit::Run run = erasing(e, control);
+    const Edit::Typing typing = erasing(e, control);
     if (e.anchor == e.caret) e.anchor = control ? wordLeft(w, e.caret) : editBackspace(w, e.caret);
-    replaceSel(w, L"", run);
+    replaceSel(w, L"", typing);
 }
 
 // Shows the input method's unfinished word before the caret, in place of what stood there of it.
@@ -351,7 +352,7 @@ static void showWord(QvWnd* w, const std::wstring& word) {
     if (e.readOnly || (e.word.empty() && word.empty())) return;
     if (!e.word.empty()) e.anchor = start;
     const int from = e.selStart();
-    replaceSel(w, word, Edit::Run::writing);
+    replaceSel(w, word, Edit::Typing::writing);
     if (!w->edit) return; // the parent has destroyed the control when it was told of the change
     e.word = e.text.substr(size_t(from), size_t(std::max(e.caret - from, 0)));
 }
@@ -364,7 +365,7 @@ static void charIn(QvWnd* w, wchar_t c) {
     } else if (c == L'\b') {
         backspace(w);
     } else if (c == L'\t' ? e.rich && e.multiLine : uint32_t(c) >= 32 && c != 127) {
-        replaceSel(w, std::wstring(1, c), Edit::Run::writing);
+        replaceSel(w, std::wstring(1, c), Edit::Typing::writing);
     }
 }
 
@@ -443,7 +444,7 @@ static void dragOn(QvWnd* w) {
     RECT client;
     GetClientRect(w, &client);
     const bool held = w->edit->dragging && GetCapture() == w && GetAsyncKeyState(VK_LBUTTON) < 0;
-    if (held && qvs().dialog.over != qv_top(w) && !PtInRect(&client, {GET_X_LPARAM(to), GET_Y_LPARAM(to)}))
+    if (held && qvs().dialog.owner != qv_top(w) && !PtInRect(&client, {GET_X_LPARAM(to), GET_Y_LPARAM(to)}))
         SendMessageW(w, WM_MOUSEMOVE, MK_LBUTTON, to);
     else KillTimer(w, dragTimer);
 }
@@ -472,13 +473,13 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
         if (lParam) *reinterpret_cast<DWORD*>(lParam) = DWORD(e.selEnd());
         return MAKELPARAM(std::min(e.selStart(), 0xFFFF), std::min(e.selEnd(), 0xFFFF));
     case EM_SETSEL:
-        e.run = Edit::Run::none;
+        e.typing = Edit::Typing::none;
         if (int(wParam) == -1) e.anchor = e.caret, showCaret(w);
         else setSelection(w, int(wParam), int(lParam));
         return 0;
     case EM_EXGETSEL: *range = {e.selStart(), e.selEnd()}; return 0;
     case EM_EXSETSEL:
-        e.run = Edit::Run::none;
+        e.typing = Edit::Typing::none;
         setSelection(w, range->cpMin, range->cpMax);
         if (range->cpMin < 0) e.anchor = e.caret;
         return e.selEnd();
@@ -524,7 +525,7 @@ static std::optional<LRESULT> onText(QvWnd* w, UINT msg, WPARAM wParam, LPARAM l
     case WM_SETTEXT: setText(w, textOf(lParam)); return 1;
     case WM_GETTEXT: return copyOut(e.text, lParam, int64_t(wParam));
     case WM_GETTEXTLENGTH: return e.length();
-    case EM_REPLACESEL: replaceSel(w, textOf(lParam), Edit::Run::none, wParam != 0); return 0;
+    case EM_REPLACESEL: replaceSel(w, textOf(lParam), Edit::Typing::none, wParam != 0); return 0;
     case EM_FINDTEXTEXW: return findText(e, reinterpret_cast<FINDTEXTEXW*>(lParam));
     case EM_CANUNDO: return !e.undo.empty();
     case EM_UNDO: return takeStep(w, e.undo, e.redo);
@@ -582,7 +583,7 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
         KillTimer(w, blinkTimer);
         delete std::exchange(w->edit, nullptr);
         return 0;
-    case WM_SIZE: w->edit->reveal = true; return 0;
+    case WM_SIZE: w->edit->revealCaret = true; return 0;
     case WM_SETFOCUS:
     case WM_KILLFOCUS: focus(w, msg == WM_SETFOCUS); return 0;
     case WM_ERASEBKGND: return 1;

@@ -59,13 +59,13 @@ struct Edit {
     std::deque<Step> undo, redo;
     size_t undoLimit = 1000;
     // What the user is doing. Letters that are written or erased in a row are one undo step.
-    enum class Run { none, writing, erasing } run = Run::none;
+    enum class Typing { none, writing, erasing } typing = Typing::none;
     std::wstring word; // the unfinished word before the caret, which the input method may still change
 
     // Kept by edit_layout.cpp.
-    bool dirty = true;   // the text has changed since it was laid out
-    bool reveal = false; // scroll the caret into view before the scroll position is used
-    POINT scroll;        // in pixels
+    bool dirty = true;        // the text has changed since it was laid out
+    bool revealCaret = false; // scroll the caret into view before the scroll position is used
+    POINT scroll;             // in pixels
     int wrapWidth = 0;
     uint32_t fontNumber = 0;
     std::vector<EditParagraph> paragraphs; // never empty once laid out
@@ -75,8 +75,8 @@ struct Edit {
 };
 
 // All that typing a letter changes. talk.cpp keeps it and restores it if the key was held to talk.
-using EditMoment =
-    std::tuple<std::wstring, int, int, std::vector<EditRun>, Edit::Run, std::deque<Edit::Step>, std::deque<Edit::Step>>;
+using EditMoment = std::tuple<std::wstring, int, int, std::vector<EditRun>, Edit::Typing, std::deque<Edit::Step>,
+                              std::deque<Edit::Step>>;
 EditMoment editMoment(QvWnd* w);
 void editReturn(QvWnd* w, const EditMoment& moment);
 
@@ -108,7 +108,7 @@ EditWord editWordAt(QvWnd* w, int index);
 std::pair<int, int> editWordAround(QvWnd* w, int index);
 // Returns where the deletion begins when the user presses Backspace at `index`: in some scripts within a letter.
 int editBackspace(QvWnd* w, int index);
-POINT& editScroll(QvWnd* w);     // scrolls the caret into view first, if `reveal` is set
+POINT& editScroll(QvWnd* w);     // scrolls the caret into view first, if `revealCaret` is set
 POINT editScrollRange(QvWnd* w); // the largest scroll position of a control with several lines
 void editPaint(QvWnd* w);
 

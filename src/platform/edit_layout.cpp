@@ -258,7 +258,7 @@ static void scrollToCaret(QvWnd* w) {
 }
 
 POINT& editScroll(QvWnd* w) {
-    if (std::exchange(w->edit->reveal, false)) scrollToCaret(w);
+    if (std::exchange(w->edit->revealCaret, false)) scrollToCaret(w);
     return w->edit->scroll;
 }
 

@@ -90,7 +90,7 @@ static std::string stateOf(const std::string& path) {
 }
 
 // Returns a random name in the folder of `path`.
-static std::string ownName(const std::string& path) {
+static std::string randomName(const std::string& path) {
     static thread_local std::random_device dice;
     return path.substr(0, path.rfind('/') + 1) + "unfinished-" + std::to_string(dice());
 }
@@ -102,17 +102,17 @@ qv::NewFile::NewFile(const std::wstring& widePath, For whom) : path(fileOf(wideP
     static const bool canBeNamed = access("/proc/self/fd", X_OK) == 0; // in giveName()
     fd = canBeNamed ? open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode) : -1;
     if (!made()) {
-        do fd = open((own = ownName(path)).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        do fd = open((tempName = randomName(path)).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         while (!made() && errno == EEXIST);
     }
     whole = made();
-    if (whom == For::user) replaces = stateOf(path);
+    if (whom == For::user) stateBefore = stateOf(path);
 }
 
 qv::NewFile::~NewFile() {
     if (!made()) return;
     close(fd);
-    if (!own.empty()) unlink(own.c_str());
+    if (!tempName.empty()) unlink(tempName.c_str());
 }
 
 bool qv::NewFile::write(const std::string& bytes) {
@@ -130,16 +130,16 @@ bool qv::NewFile::sync() { return whole = whole && fsync(fd) == 0; }
 bool qv::NewFile::giveName() {
     const std::string self = "/proc/self/fd/" + std::to_string(fd);
     do {
-        own = ownName(path);
-        if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, own.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
+        tempName = randomName(path);
+        if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, tempName.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
     } while (errno == EEXIST);
-    own.clear();
+    tempName.clear();
     return false;
 }
 
 // Chooses another name if another file has appeared where the user wants this one.
 void qv::NewFile::stepAside() {
-    if (whom == For::us || stateOf(path) == replaces) return;
+    if (whom == For::us || stateOf(path) == stateBefore) return;
     const size_t name = path.rfind('/') + 1, dot = path.rfind('.');
     const size_t end = dot == std::string::npos || dot <= name ? path.size() : dot;
     const std::string stem = path.substr(0, end), kind = path.substr(end);
@@ -150,17 +150,17 @@ void qv::NewFile::stepAside() {
 std::wstring qv::NewFile::place() const { return wide(path); }
 
 bool qv::NewFile::takePlace() {
-    whole = whole && (!own.empty() || giveName());
+    whole = whole && (!tempName.empty() || giveName());
     stepAside();
-    if (!whole || rename(own.c_str(), path.c_str()) != 0) return false;
-    own.clear();
+    if (!whole || rename(tempName.c_str(), path.c_str()) != 0) return false;
+    tempName.clear();
     return true;
 }
 
 // Writing to a slow USB stick may take longer than the client runs. So the user's file appears before it is safely on
 // the disk, unless it replaces one: that stays until the new one is safe.
 bool qv::NewFile::finish() {
-    if (whom == For::us || !replaces.empty()) return sync() && takePlace();
+    if (whom == For::us || !stateBefore.empty()) return sync() && takePlace();
     if (!takePlace()) return false;
     if (!sync()) unlink(path.c_str());
     return whole;

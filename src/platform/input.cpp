@@ -259,13 +259,13 @@ BOOL TrackMouseEvent(TRACKMOUSEEVENT* t) {
 // Compares with the size in the window's last WM_SIZE, not with its record: that also changes when the window is moved
 // or shown, and desktops restore a minimised window without reporting its size.
 static void tellSize(QvWnd* w) {
-    if (!qv_isMapped(w) || std::exchange(qvs().toldSize[w], qv_sizeOf(w)) == qv_sizeOf(w)) return;
+    if (!qv_isMapped(w) || std::exchange(qvs().reportedSize[w], qv_sizeOf(w)) == qv_sizeOf(w)) return;
     w->needPaint = 1;
     qv_postInput(w, WM_SIZE, IsZoomed(w) ? SIZE_MAXIMIZED : SIZE_RESTORED, qv_sizeOf(w));
 }
 
 static void onMinimised(QvWnd* w) {
-    qvs().toldSize[w] = 0;
+    qvs().reportedSize[w] = 0;
     qv_releaseSurfaces(w);
     qv_postInput(w, WM_SIZE, SIZE_MINIMIZED, 0);
 }
@@ -321,7 +321,7 @@ static void onDrop(const SDL_DropEvent& e) {
 
     QvWnd* w = windowOf(e.windowID);
     if (!w) w = qv_mainWindow();
-    if (!w || w == qvs().dialog.over || dropped.isText) return;
+    if (!w || w == qvs().dialog.owner || dropped.isText) return;
     // Also without files: then what was dropped is not on this computer.
     auto* files = new std::vector(std::move(dropped.files));
     qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files), 0);
@@ -347,28 +347,29 @@ void DragAcceptFiles(HWND, BOOL) {}
 // clicks or presses Esc, the dialog is brought to the front. Until the dialog has appeared, the user can go on typing.
 // If it doesn't appear, since the desktop shows it on another screen, Esc, a click or closing the window withdraws it.
 static bool staysOut(const SDL_Event& e) {
-    constexpr int PATIENCE = 3000; // ms
+    constexpr int PATIENCE_MS = 3000;
     auto& dialog = qvs().dialog;
-    if (!qv_alive(dialog.over)) return false;
+    if (!qv_alive(dialog.owner)) return false;
     const bool mouse = e.type >= SDL_MOUSEMOTION && e.type <= SDL_MOUSEWHEEL;
     if (mouse || e.type == SDL_WINDOWEVENT) { // keys always count as for this window
         QvWnd* w = windowOf(mouse ? e.motion.windowID : e.window.windowID);
         while (mouse && w && w->exStyle & WS_EX_TRANSPARENT) w = w->owner;
-        if (w != dialog.over) return false;
+        if (w != dialog.owner) return false;
     }
     const bool closes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_CLOSE;
     const bool comes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
     uint32_t held = qvs().held.buttons;
     const bool begins = qv_beginsAnew(e, &held), escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
     const bool leaves = closes || escapes || (e.type == SDL_MOUSEBUTTONUP && begins);
-    if (comes || leaves) dialog.seen |= qv_showDialog(dialog.over, dialog.pid);
+    if (comes || leaves) dialog.seen |= qv_showDialog(dialog.owner, dialog.pid);
     if (!dialog.seen) {
-        const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.over->gotFocusAt);
+        const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.owner->gotFocusAt);
         // The portal may show a Wayland window, of which the X server knows nothing. Some dialogs take long to appear;
         // once our window gets the keyboard back, it may cover the dialog.
-        const bool slow = int(dialog.over->gotFocusAt - dialog.since) <= 0 && here < 5 * PATIENCE;
-        const bool mayShow = !dialog.pid && getenv("WAYLAND_DISPLAY") && (slow || GetForegroundWindow() != dialog.over);
-        if (leaves && here > PATIENCE && !mayShow) dialog.over = nullptr;
+        const bool slow = int(dialog.owner->gotFocusAt - dialog.since) <= 0 && here < 5 * PATIENCE_MS;
+        const bool mayShow =
+            !dialog.pid && getenv("WAYLAND_DISPLAY") && (slow || GetForegroundWindow() != dialog.owner);
+        if (leaves && here > PATIENCE_MS && !mayShow) dialog.owner = nullptr;
         if (e.type == SDL_TEXTINPUT || (e.type == SDL_KEYDOWN && !escapes)) return false;
     }
     return closes || e.type == SDL_MOUSEMOTION || begins;

@@ -7,7 +7,7 @@
 #include "platform/internal.h"
 
 // How long a key waits for a method that hangs; later keys don't wait. Some read a dictionary at their first key.
-constexpr int PATIENCE = 800; // ms
+constexpr int PATIENCE_MS = 800;
 
 static GMainContext* g_thread = nullptr;
 static GMainContext* g_xThread = nullptr; // where the X library may wait for ever for a method of X's protocol
@@ -126,7 +126,7 @@ static void answered(GObject* input, GAsyncResult* result, gpointer) {
 }
 
 static void askOverX(const QvMethodKey& key) {
-    constexpr guint LOST = 3000; // ms
+    constexpr guint LOST_MS = 3000;
     if (!key.down) return;
     auto kept = std::make_shared<std::promise<bool>>();
     const std::shared_future<bool> answer = kept->get_future();
@@ -134,14 +134,14 @@ static void askOverX(const QvMethodKey& key) {
     const auto isLate = [answer](int patience) {
         return answer.wait_for(std::chrono::milliseconds(patience)) != std::future_status::ready;
     };
-    const bool late = isLate(PATIENCE);
+    const bool late = isLate(PATIENCE_MS);
     qv_sayOfMethod({.what = QvSaid::answer, .kept = !late && answer.get(), .late = late});
     if (!late) return;
     // The method has ended, or it and the X library wait for each other: a new thread connects to it or its successor.
     const auto leaveIt = [isLate] {
         if (isLate(0)) connectOverX();
     };
-    run(g_thread, leaveIt, LOST);
+    run(g_thread, leaveIt, LOST_MS);
 }
 
 static void ask(const QvMethodKey& key) {
@@ -149,7 +149,7 @@ static void ask(const QvMethodKey& key) {
     const uint32_t state = key.state | (key.state & IBUS_MOD4_MASK ? IBUS_SUPER_MASK : 0);
     if (!g_input) return key.down ? qv_sayOfMethod({.what = QvSaid::answer}) : void();
     ibus_input_context_process_key_event_async(g_input, key.symbol, key.code,
-                                               key.down ? state : state | IBUS_RELEASE_MASK, PATIENCE, nullptr,
+                                               key.down ? state : state | IBUS_RELEASE_MASK, PATIENCE_MS, nullptr,
                                                key.down ? answered : nullptr, nullptr);
 }
 

@@ -27,7 +27,7 @@ struct Listener { // shared by the main window and the thread
 };
 } // namespace
 static std::shared_ptr<Listener> g_listener;
-static QvWnd* g_served = nullptr;
+static QvWnd* g_listeningWindow = nullptr;
 
 static sockaddr_un address() {
     const std::string folder = qv::runtimeDir();
@@ -92,17 +92,17 @@ void qv_ipcListen(QvWnd* main) {
     auto listener = std::make_shared<Listener>(fd);
     fchmod(fd, 0600); // so that the socket's file has this mode from its first moment on
     if (bind(fd, reinterpret_cast<const sockaddr*>(&a), sizeof a) != 0 || listen(fd, 4) != 0) return;
-    g_served = main;
+    g_listeningWindow = main;
     g_listener = listener;
     std::thread(serve, listener, main).detach();
 }
 
 void qv_ipcStop(QvWnd* w) {
-    if (w != g_served) return;
+    if (w != g_listeningWindow) return;
     unlink(address().sun_path);
     g_listener->refuse();
     g_listener.reset();
-    g_served = nullptr;
+    g_listeningWindow = nullptr;
 }
 
 // --- The second start -------------------------------------------------------------------------------------------

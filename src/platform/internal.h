@@ -83,23 +83,23 @@ struct QvHeld {
 };
 
 struct QvState {
-    float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
-    uint32_t wakeEvent = 0, notedEvent = 0, keyboardEvent = 0;
+    float uiScale = 1, pixelsPerPoint = 1; // the interface scale; client pixels for each SDL screen point
+    uint32_t wakeEvent = 0, pushedEvent = 0, keyboardEvent = 0;
     std::atomic<bool> wakePending{false}; // a wake event is in SDL's queue
     std::map<std::wstring, WNDCLASSEXW> classes;
-    std::deque<QvWnd> records; // also those of destroyed windows, so that a stale handle can be tested
-    std::mutex winsMx;         // guards `wins`, which only the UI thread changes; it reads `wins` without the lock
-    std::vector<QvWnd*> wins;  // live windows, the oldest first
-    std::deque<QvWnd*> ended;  // the windows destroyed last; records of earlier ones are reused
+    std::deque<QvWnd> records;    // also those of destroyed windows, so that a stale handle can be tested
+    std::mutex winsMx;            // guards `wins`, which only the UI thread changes; it reads `wins` without the lock
+    std::vector<QvWnd*> wins;     // live windows, the oldest first
+    std::deque<QvWnd*> destroyed; // the windows destroyed last; records of earlier ones are reused
     std::mutex queueMx;
     // Messages and input events, in order. An event is translated into messages only when its turn comes, because an
     // earlier click may still move the focus.
     std::deque<std::variant<MSG, SDL_Event>> queue;
-    std::deque<SDL_Event> noted; // sent with qv_pushEvent(), one for each notedEvent in SDL's queue; UI thread only
-    std::deque<MSG> translated;  // the messages into which the last event was translated; UI thread only
+    std::deque<SDL_Event> pushed; // sent with qv_pushEvent(), one for each pushedEvent in SDL's queue; UI thread only
+    std::deque<MSG> translated;   // the messages into which the last event was translated; UI thread only
     std::set<QvWnd*> needPresent;
-    std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, as in their last WM_SIZE; 0 after minimising
-    QvWnd remoteWnd;                   // stands for the main window of a client that already runs
+    std::map<QvWnd*, LPARAM> reportedSize; // of top-level windows, as in their last WM_SIZE; 0 after minimising
+    QvWnd remoteWnd;                       // stands for the main window of a client that already runs
     unsigned long askedAt = 0; // while a second start's request is handled: the X server's time when the user made it
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
@@ -119,8 +119,8 @@ struct QvState {
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};
     struct {
-        QvWnd* over = nullptr; // the window that takes no input until the dialog closes
-        int pid = 0;           // the process that shows the dialog; 0: the portal does
+        QvWnd* owner = nullptr; // the window that takes no input until the dialog closes
+        int pid = 0;            // the process that shows the dialog; 0: the portal does
         DWORD since = 0;
         bool seen = false; // the dialog has appeared on this screen
     } dialog;              // the desktop's dialog that is open or about to open

@@ -24,9 +24,9 @@ static void takeEvent(const SDL_Event& e) {
     QvState& s = qvs();
     if (e.type == s.wakeEvent) {
         s.wakePending = false;
-    } else if (e.type == s.notedEvent) {
-        enqueue(s.noted.front());
-        s.noted.pop_front();
+    } else if (e.type == s.pushedEvent) {
+        enqueue(s.pushed.front());
+        s.pushed.pop_front();
     } else {
         enqueue(e);
     }
@@ -178,7 +178,7 @@ static void paintMarked() {
 }
 
 // Waits for an event or the next timer. Returns true if no event came.
-static bool waitInVain() {
+static bool waitTimedOut() {
     ULONGLONG now = GetTickCount64(), until = now + 500;
     if (QvTimer* t = firstTimer()) until = std::min(until, t->due);
     SDL_Event e;
@@ -196,7 +196,7 @@ BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
         if (next != Next::nothing) return next == Next::message;
         if (takeTimer(msg)) return TRUE;
         paintMarked();
-        waited = nothingToTake() && waitInVain();
+        waited = nothingToTake() && waitTimedOut();
     }
 }
 

@@ -27,8 +27,8 @@ private:
     bool giveName();
     void stepAside();
 
-    std::string path, own; // own: its name until it takes its place; empty if it has none
-    std::string replaces;  // what was at `path` when this file was begun; empty: nothing, or it doesn't matter
+    std::string path, tempName; // tempName: until it takes its place; empty if it has none
+    std::string stateBefore;    // what was at `path` when this file was begun; empty: nothing, or it doesn't matter
     For whom;
     bool aside = false;
     int fd;

@@ -286,7 +286,7 @@ static void showChildren(QvWnd* top) {
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
     if (top->uncovered || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
-    if (!field->edit || !field->edit->reveal) return false;
+    if (!field->edit || !field->edit->revealCaret) return false;
     const LONG before = field->edit->scroll.y;
     return editScroll(field).y == before;
 }

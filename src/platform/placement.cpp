@@ -9,7 +9,7 @@ void qv_syncFromSdl(QvWnd* w) {
     SDL_GetWindowSize(w->sdlWindow, &width, &height);
     SDL_GetWindowSizeInPixels(w->sdlWindow, &pixelsWide, &pixelsHigh);
     w->pixelRatio = width > 0 ? float(pixelsWide) / width : 1;
-    float scale = qvs().scale;
+    float scale = qvs().pixelsPerPoint;
     w->rect.left = qv_nearest(x * scale);
     w->rect.top = qv_nearest(y * scale);
     w->rect.right = w->rect.left + pixelsWide;
@@ -39,7 +39,7 @@ static void placeChild(QvWnd* w, int x, int y, int cx, int cy, UINT flags) {
 }
 
 static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT flags) {
-    float scale = qvs().scale, ratio = w->pixelRatio > 0 ? w->pixelRatio : 1;
+    float scale = qvs().pixelsPerPoint, ratio = w->pixelRatio > 0 ? w->pixelRatio : 1;
     RECT before = w->rect;
     const RECT asked{x, y, x + cx, y + cy};
     if (EqualRect(&asked, &before)) flags |= SWP_NOMOVE | SWP_NOSIZE; // or GNOME lets a maximised one cover panels
@@ -56,7 +56,7 @@ static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT fl
     if (flags & SWP_NOSIZE || qv_sizeOf(w) == MAKELPARAM(before.right - before.left, before.bottom - before.top))
         return;
     w->needPaint = 1;
-    qvs().toldSize[w] = qv_sizeOf(w);
+    qvs().reportedSize[w] = qv_sizeOf(w);
     w->proc(w, WM_SIZE, 0, qv_sizeOf(w));
 }
 

@@ -91,9 +91,9 @@ bool qv_portalAnswers() { return GetTickCount64() >= g_silentUntil; }
 
 std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>& wanted) {
     constexpr const char *NAME = "org.freedesktop.portal.Desktop", *PLACE = "/org/freedesktop/portal/desktop";
-    constexpr int PATIENCE = 5000;     // ms; for the portal to accept the request
-    constexpr ULONGLONG PAUSE = 60000; // ms; until the portal is asked again
-    constexpr ULONGLONG STARTS = 1500; // ms; a dialog that fails later has been open and was closed
+    constexpr int PATIENCE_MS = 5000;     // for the portal to accept the request
+    constexpr ULONGLONG PAUSE_MS = 60000; // until the portal is asked again
+    constexpr ULONGLONG START_MS = 1500;  // a dialog that fails later has been open and was closed
     const Held<GDBusConnection> bus = toBus();
     if (!bus) return {};
     const Held<GMainContext> turns(g_main_context_new(), g_main_context_unref);
@@ -106,18 +106,18 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
                                                            "NameOwnerChanged", "/org/freedesktop/DBus", NAME,
                                                            G_DBUS_SIGNAL_FLAGS_NONE, onOwner, &response, nullptr);
     char over[32] = "";
-    if (q.over) snprintf(over, sizeof over, "x11:%lx", q.over);
+    if (q.owner) snprintf(over, sizeof over, "x11:%lx", q.owner);
     GVariant* request = g_dbus_connection_call_sync(bus.get(), NAME, PLACE, "org.freedesktop.portal.FileChooser",
                                                     q.save ? "SaveFile" : "OpenFile",
                                                     g_variant_new("(ss@a{sv})", over, q.title.c_str(), optionsOf(q)),
-                                                    nullptr, G_DBUS_CALL_FLAGS_NONE, PATIENCE, nullptr, nullptr);
+                                                    nullptr, G_DBUS_CALL_FLAGS_NONE, PATIENCE_MS, nullptr, nullptr);
     const bool open = request;
     if (request) g_variant_unref(request);
     const ULONGLONG since = GetTickCount64();
     while (open && !response.came && wanted && !g_dbus_connection_is_closed(bus.get()))
         if (!g_main_context_iteration(turns.get(), FALSE)) Sleep(20);
-    const bool neverShown = response.failed && GetTickCount64() - since < STARTS;
-    g_silentUntil = open && wanted ? 0 : GetTickCount64() + PAUSE;
+    const bool neverShown = response.failed && GetTickCount64() - since < START_MS;
+    g_silentUntil = open && wanted ? 0 : GetTickCount64() + PAUSE_MS;
     for (const guint signal : {heard, owner}) g_dbus_connection_signal_unsubscribe(bus.get(), signal);
     g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // closes a dialog that is still open
     while (g_main_context_iteration(turns.get(), FALSE)) {}
@@ -137,14 +137,14 @@ std::atomic<DWORD> g_touchedAt{0}; // tick of the user's last input; valid if g_
 
 static void askGnome() {
     constexpr const char* NAME = "org.gnome.Mutter.IdleMonitor";
-    constexpr int PATIENCE = 5000; // ms
+    constexpr int PATIENCE_MS = 5000;
     // Never destroyed, because this thread may outlive main().
     static const auto& bus = *new Held<GDBusConnection>(toBus());
     GVariant* answer = nullptr;
     if (bus)
         answer = g_dbus_connection_call_sync(bus.get(), NAME, "/org/gnome/Mutter/IdleMonitor/Core", NAME, "GetIdletime",
-                                             nullptr, G_VARIANT_TYPE("(t)"), G_DBUS_CALL_FLAGS_NO_AUTO_START, PATIENCE,
-                                             nullptr, nullptr);
+                                             nullptr, G_VARIANT_TYPE("(t)"), G_DBUS_CALL_FLAGS_NO_AUTO_START,
+                                             PATIENCE_MS, nullptr, nullptr);
     if (answer) {
         guint64 ms = 0;
         g_variant_get(answer, "(t)", &ms);
@@ -157,9 +157,9 @@ static void askGnome() {
 
 // The bus may be slow, so this returns the last answer of GNOME and asks again on another thread.
 unsigned qv_untouchedOnGnome() {
-    constexpr DWORD PAUSE = 10000; // ms; between two requests
-    static DWORD askedAt = GetTickCount() - PAUSE;
-    if (GetTickCount() - askedAt >= PAUSE && onGnome() && !g_asksGnome.exchange(true)) {
+    constexpr DWORD PAUSE_MS = 10000; // between two requests
+    static DWORD askedAt = GetTickCount() - PAUSE_MS;
+    if (GetTickCount() - askedAt >= PAUSE_MS && onGnome() && !g_asksGnome.exchange(true)) {
         askedAt = GetTickCount();
         std::thread(askGnome).detach();
     }

@@ -31,10 +31,10 @@ INT_PTR ShellExecuteW(HWND owner, const wchar_t*, const wchar_t* file, const wch
     if (pid < 0) pid = qv_spawn({"open", target}, variables);
     if (pid < 0) return 0;
     std::thread([pid, owner] {
-        constexpr ULONGLONG AT_ONCE = 15000; // ms; a browser that fails later than this had been open
+        constexpr ULONGLONG START_MS = 15000; // a browser that fails later than this had been open
         const ULONGLONG began = GetTickCount64();
         int status = 0;
-        const bool failed = waitpid(pid, &status, 0) == pid && status && GetTickCount64() - began < AT_ONCE;
+        const bool failed = waitpid(pid, &status, 0) == pid && status && GetTickCount64() - began < START_MS;
         if (failed && owner) PostMessageW(owner, QV_NOT_OPENED, 0, 0);
     }).detach();
     return 42;

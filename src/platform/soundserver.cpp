@@ -31,7 +31,7 @@ namespace {
 
 struct Source {
     std::string name, description;
-    long before; // number of earlier ones with the same description: SDL tells them apart by a number
+    long sameNameBefore; // number of earlier ones with the same description: SDL tells them apart by a number
     bool muted;
 };
 
@@ -102,7 +102,7 @@ bool describes(const std::string& description, const std::string& name) {
 }
 
 int placeOf(const Source& source, const std::vector<std::string>& names) {
-    long before = source.before;
+    long before = source.sameNameBefore;
     for (size_t i = 0; i < names.size(); i++)
         if (describes(source.description, names[i]) && !before--) return int(i);
     return -1;

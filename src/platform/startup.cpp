@@ -41,7 +41,7 @@ QvState& qvs() {
     return *state;
 }
 
-float qv_screenScale() { return qvs().ui; }
+float qv_screenScale() { return qvs().uiScale; }
 
 // X11 only: native Wayland lets no popup choose its place, and without a screen SDL would draw on an invisible one.
 static void startVideo() {
@@ -111,10 +111,10 @@ static float interfaceScale() {
 }
 
 void qv_followScale() {
-    const float before = std::exchange(qvs().ui, interfaceScale());
+    const float before = std::exchange(qvs().uiScale, interfaceScale());
     QvWnd* w = qv_mainWindow();
-    const int dpi = qv_nearest(96 * qvs().ui);
-    if (w && qvs().ui != before) PostMessageW(w, WM_DPICHANGED, MAKEWPARAM(dpi, dpi), LPARAM(&w->rect));
+    const int dpi = qv_nearest(96 * qvs().uiScale);
+    if (w && qvs().uiScale != before) PostMessageW(w, WM_DPICHANGED, MAKEWPARAM(dpi, dpi), LPARAM(&w->rect));
 }
 
 // How much sound the sound server keeps ready for us. With SDL's 10 ms there would be gaps on a busy machine.
@@ -141,10 +141,10 @@ static void qv_platformInit() {
     avoidDeepColours();
     startVideoInUtf8();
     s.wakeEvent = SDL_RegisterEvents(3);
-    s.notedEvent = s.wakeEvent + 1;
+    s.pushedEvent = s.wakeEvent + 1;
     s.keyboardEvent = s.wakeEvent + 2;
 
-    s.ui = interfaceScale();
+    s.uiScale = interfaceScale();
     // The X server's errors come late and are harmless, as for a closed popup; by default they end the program.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     // The X server has gone, as at a log-out. Threads are running, so an ordinary exit would abort.

@@ -16,14 +16,14 @@ bool qv_talkTypes(const SDL_Keysym& key) {
 }
 
 void qv_notePress(const SDL_Keysym& key, bool repeat) {
-    constexpr UINT TAP = 200; // ms
+    constexpr UINT TAP_MS = 200;
     if (qv_isModifier(key)) return;
     if (!repeat && qv_keyOf(key) == g_heldKey) g_heldKey = 0; // another program got its release
     if (qv_keyOf(key) != qvs().talkKey) g_before.reset(); // fast writers press the next key before releasing this one
     else if (!g_before && !repeat && qv_talkTypes(key) && !qv_isShortcut(key)) {
         g_field = GetFocus();
         g_before = editMoment(g_field);
-        SetTimer(g_field, QV_TAP_TIMER, TAP, nullptr);
+        SetTimer(g_field, QV_TAP_TIMER, TAP_MS, nullptr);
     }
 }
 

@@ -7,7 +7,7 @@
 #include "platform/internal.h"
 
 static struct {
-    enum { AWAY, WAITS, TURNS, DRAGS } does = AWAY;
+    enum { AWAY, WAITS, TURNS, DRAGS } state = AWAY;
     SDL_FingerID id = 0;
     Uint32 window = 0;
     DWORD since = 0;
@@ -18,7 +18,7 @@ static struct {
 
 static void tell(Uint32 type, Uint8 button = SDL_BUTTON_LEFT) {
     const auto& f = g_finger;
-    const Uint32 held = f.does == f.DRAGS ? SDL_BUTTON_LMASK : 0;
+    const Uint32 held = f.state == f.DRAGS ? SDL_BUTTON_LMASK : 0;
     SDL_Event e = {};
     if (type == SDL_MOUSEMOTION) e.motion = {type, 0, f.window, SDL_TOUCH_MOUSEID, held, f.at.x, f.at.y};
     else e.button = {type, f.since, f.window, SDL_TOUCH_MOUSEID, button, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
@@ -28,18 +28,18 @@ static void tell(Uint32 type, Uint8 button = SDL_BUTTON_LEFT) {
 static void press() {
     tell(SDL_MOUSEMOTION); // no frame is painted between the two, so nothing new appears under the pointer
     tell(SDL_MOUSEBUTTONDOWN);
-    g_finger.does = g_finger.DRAGS;
+    g_finger.state = g_finger.DRAGS;
 }
 
 static void letGo() {
-    if (std::exchange(g_finger.does, g_finger.AWAY) == g_finger.DRAGS) tell(SDL_MOUSEBUTTONUP);
+    if (std::exchange(g_finger.state, g_finger.AWAY) == g_finger.DRAGS) tell(SDL_MOUSEBUTTONUP);
 }
 
 static bool inPopup() { return SDL_GetWindowFlags(SDL_GetWindowFromID(g_finger.window)) & SDL_WINDOW_BORDERLESS; }
 
 static void turnWheel(int way) {
     // How far the client scrolls for a notch, in a popup (ui/overlay_window) and in its window (app/input).
-    const float notch = (inPopup() ? 40 : 90) * qvs().ui / qvs().scale;
+    const float notch = (inPopup() ? 40 : 90) * qvs().uiScale / qvs().pixelsPerPoint;
     const int all = qv_nearest(way * 120 / notch), more = all - std::exchange(g_finger.turned, all);
     SDL_Event e = {};
     e.wheel = {.type = SDL_MOUSEWHEEL, .windowID = g_finger.window, .which = SDL_TOUCH_MOUSEID};
@@ -51,43 +51,44 @@ static void turnWheel(int way) {
 
 constexpr float TREMBLES = 10, ARC = 24; // pixels at scale 1. A thumb that moves up begins with an arc sideways
 static bool isFar(SDL_Point a, SDL_Point b, float most = TREMBLES) {
-    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) * qvs().scale > most * qvs().ui;
+    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) * qvs().pixelsPerPoint > most * qvs().uiScale;
 }
 
 static void follow(SDL_Point to, bool rested) {
     auto& f = g_finger;
     const int across = std::abs(to.x - f.from.x), along = std::abs(to.y - f.from.y);
-    if (f.does == f.WAITS) {
+    if (f.state == f.WAITS) {
         const bool sideways = across > 2 * along;
         if (!isFar(f.from, to, sideways && !rested ? ARC : TREMBLES)) return;
         if (sideways || rested) {
             press();
         } else {
             tell(SDL_MOUSEMOTION); // closes what was open at the pointer's old place, such as a tooltip
-            f.does = f.TURNS;
+            f.state = f.TURNS;
         }
     }
     f.at = to;
-    if (f.does == f.DRAGS) tell(SDL_MOUSEMOTION);
+    if (f.state == f.DRAGS) tell(SDL_MOUSEMOTION);
     else turnWheel(to.y - f.from.y);
 }
 
 static void lifts(bool rested) {
-    if (g_finger.does == g_finger.WAITS && rested && !inPopup()) { // popups have no context menus
+    if (g_finger.state == g_finger.WAITS && rested && !inPopup()) { // popups have no context menus
         tell(SDL_MOUSEMOTION);
         tell(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT);
         tell(SDL_MOUSEBUTTONUP, SDL_BUTTON_RIGHT);
-        g_finger.does = g_finger.AWAY;
+        g_finger.state = g_finger.AWAY;
         return;
     }
-    if (g_finger.does == g_finger.WAITS) press();
+    if (g_finger.state == g_finger.WAITS) press();
     letGo();
 }
 
 static void touches(const SDL_TouchFingerEvent& e, SDL_Point at) {
-    constexpr DWORD TWICE = 500; // ms
+    constexpr DWORD DOUBLE_TAP_MS = 500;
     const auto& f = g_finger;
-    const bool again = e.timestamp - f.since < TWICE && f.window == e.windowID && !f.turned && !isFar(f.from, at);
+    const bool again =
+        e.timestamp - f.since < DOUBLE_TAP_MS && f.window == e.windowID && !f.turned && !isFar(f.from, at);
     g_finger = {f.WAITS, e.fingerId, e.windowID, e.timestamp, at, at, 0, again ? f.taps + 1 : 1};
 }
 
@@ -103,9 +104,9 @@ bool qv_followFinger(const SDL_Event& e) {
     const SDL_Point at = {qv_nearest(e.tfinger.x * float(width - 1)), qv_nearest(e.tfinger.y * float(height - 1))};
     if (e.type == SDL_FINGERDOWN) {
         touches(e.tfinger, at);
-    } else if (g_finger.does != g_finger.AWAY && e.tfinger.fingerId == g_finger.id) {
-        constexpr int RESTS = 500; // ms
-        const bool rested = int(e.tfinger.timestamp - g_finger.since) > RESTS;
+    } else if (g_finger.state != g_finger.AWAY && e.tfinger.fingerId == g_finger.id) {
+        constexpr int REST_MS = 500;
+        const bool rested = int(e.tfinger.timestamp - g_finger.since) > REST_MS;
         if (e.type == SDL_FINGERMOTION) follow(at, rested);
         else lifts(rested);
     }
@@ -119,6 +120,6 @@ bool qv_byFinger() {
     POINT pointer;
     SDL_GetWindowPosition(touched, &at.x, &at.y);
     GetCursorPos(&pointer);
-    const auto onScreen = [](LONG pixels) { return qv_nearest(pixels / qvs().scale); };
+    const auto onScreen = [](LONG pixels) { return qv_nearest(pixels / qvs().pixelsPerPoint); };
     return !isFar({at.x + g_finger.at.x, at.y + g_finger.at.y}, {onScreen(pointer.x), onScreen(pointer.y)});
 }

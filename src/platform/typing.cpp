@@ -10,10 +10,10 @@
 bool qv_takesText(const QvWnd* w) { return w && w->edit && !w->edit->readOnly; }
 
 static int g_round = 0;          // how often the method has begun again; what it says about earlier words is ignored
-static bool g_there = false;     // the user runs an input method
+static bool g_hasMethod = false; // the user runs an input method
 static bool g_hangs = false;     // the method didn't answer in time, and gets no keys until it does
 static QvWnd* g_field = nullptr; // the field whose keys the method gets
-static std::optional<SDL_KeyboardEvent> g_asked; // the press that the method looks at; all later input waits
+static std::optional<SDL_KeyboardEvent> g_pendingPress; // the press that the method looks at; all later input waits
 static bool g_handedBack = false;
 
 // ---- the unfinished word ----
@@ -21,21 +21,22 @@ static bool g_handedBack = false;
 // The word is in the field from its first letter on, and changes there. So a click, a key or sending the message finds
 // all of it, whatever the method would do with it.
 static std::wstring g_word;
-static std::string g_lines;  // thickness of the line below each character
-static std::wstring g_drawn; // the part of it that is in a box which the client draws itself
+static std::string g_lines;      // thickness of the line below each character
+static std::wstring g_wordInBox; // the part of it that is in a box which the client draws itself
 
 const std::wstring& qv_word() { return g_word; }
 int qv_lineBelow(size_t at) { return at < g_lines.size() ? g_lines[at] : 1; }
 
-static void beginAnew(QvWnd* field) {
+static void restartMethod(QvWnd* field) {
     if (qv_alive(g_field) && g_field->edit) g_field->edit->word.clear(); // the unfinished word becomes text
-    g_drawn.clear();
+    g_wordInBox.clear();
     g_field = field;
     qv_beginMethod(++g_round, field);
 }
 
 void qv_endWord() {
-    if (!g_drawn.empty() || (qv_alive(g_field) && g_field->edit && !g_field->edit->word.empty())) beginAnew(g_field);
+    if (!g_wordInBox.empty() || (qv_alive(g_field) && g_field->edit && !g_field->edit->word.empty()))
+        restartMethod(g_field);
 }
 
 static void write(const std::wstring& text) {
@@ -48,8 +49,8 @@ static void showWord(const std::wstring& word, const std::string& lines = {}) {
     g_word = word;
     g_lines = lines;
     if (g_field->edit) return qv_postInput(g_field, QV_SHOW_WORD, 0, 0);
-    write(std::wstring(g_drawn.size(), L'\b') + word);
-    g_drawn = word;
+    write(std::wstring(g_wordInBox.size(), L'\b') + word);
+    g_wordInBox = word;
 }
 
 // ---- the method follows the caret ----
@@ -67,14 +68,14 @@ static QvWnd* fieldWithCaret() {
 void qv_followCaret() {
     QvWnd* const field = fieldWithCaret();
     if (field) qv_startMethod();
-    if (field != g_field) beginAnew(field);
+    if (field != g_field) restartMethod(field);
 }
 
 void qv_tellCaret(QvWnd* w, const RECT& caret) {
     if (w != g_field) return;
     POINT p = {caret.left, caret.top};
     ClientToScreen(w, &p);
-    const auto place = [](LONG pixels) { return int(float(pixels) / qvs().scale); };
+    const auto place = [](LONG pixels) { return int(float(pixels) / qvs().pixelsPerPoint); };
     const std::tuple now(place(p.x), place(p.y), place(caret.bottom - caret.top));
     if (std::exchange(g_place, now) != now) std::apply(qv_placeMethod, now);
 }
@@ -89,29 +90,29 @@ bool qv_askMethod(const SDL_KeyboardEvent& e) {
     qv_followCaret();
     const int vk = qv_keyOf(e.keysym);
     const bool talks = vk && vk == qvs().talkKey && qvs().keys[vk]; // its repeats write no letters
-    if (!g_there || g_hangs || !g_field || talks || !qv_codeOf(e.keysym)) return false;
+    if (!g_hasMethod || g_hangs || !g_field || talks || !qv_codeOf(e.keysym)) return false;
     const bool down = e.type == SDL_KEYDOWN;
-    if (down) g_asked = e;
+    if (down) g_pendingPress = e;
     g_handedBack = false;
     qv_sendToMethod({qv_symbolOf(e.keysym), qv_codeOf(e.keysym) - 8, qv_stateOf(e.keysym), down});
     return down;
 }
 
-bool qv_methodDecides() { return g_asked.has_value(); }
+bool qv_methodDecides() { return g_pendingPress.has_value(); }
 
 static void hearAnswer(const QvSaid& said) {
     if (said.late) {
         g_hangs = true;
-        beginAnew(g_field);
+        restartMethod(g_field);
     }
-    if (!g_asked) return;
-    const SDL_KeyboardEvent key = *std::exchange(g_asked, {});
+    if (!g_pendingPress) return;
+    const SDL_KeyboardEvent key = *std::exchange(g_pendingPress, {});
     qv_handleKey(key, said.kept && !g_handedBack);
 }
 
 // Handles a key that the method presses itself, or hands back.
 static void hearKey(const QvMethodKey& key) {
-    if (g_asked && key.code + 8 == qv_codeOf(g_asked->keysym)) {
+    if (g_pendingPress && key.code + 8 == qv_codeOf(g_pendingPress->keysym)) {
         g_handedBack |= key.down;
         return;
     }
@@ -126,10 +127,10 @@ static void hearKey(const QvMethodKey& key) {
 void qv_hearMethod(const QvSaid& said) {
     if (said.what == QvSaid::answer) return hearAnswer(said);
     if (said.what == QvSaid::came || said.what == QvSaid::went) {
-        g_there = said.what == QvSaid::came;
+        g_hasMethod = said.what == QvSaid::came;
         g_hangs = false;
         g_place = {};
-        return beginAnew(g_field);
+        return restartMethod(g_field);
     }
     if (said.round != g_round || !qv_alive(g_field)) return;
     switch (said.what) {

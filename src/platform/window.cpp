@@ -76,7 +76,7 @@ static bool makeSdlWindow(QvWnd* w, const RECT& r) {
     } else {
         flags |= SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
     }
-    float scale = qvs().scale;
+    float scale = qvs().pixelsPerPoint;
     auto place = [scale](LONG v) { return qv_nearest(v / scale); };
     auto side = [scale](LONG v) { return std::max(1, qv_nearest(v / scale)); };
     w->sdlWindow = SDL_CreateWindow(qv::utf8(w->text).c_str(), place(r.left), place(r.top), side(r.right - r.left),
@@ -95,10 +95,10 @@ ATOM RegisterClassExW(const WNDCLASSEXW* cls) {
 
 static QvWnd* newRecord() {
     constexpr size_t STALE = 100; // windows that ended last, of which there may still be handles
-    auto& ended = qvs().ended;
-    if (ended.size() < STALE) return &qvs().records.emplace_back();
-    QvWnd* const oldest = ended.front();
-    ended.pop_front();
+    auto& destroyed = qvs().destroyed;
+    if (destroyed.size() < STALE) return &qvs().records.emplace_back();
+    QvWnd* const oldest = destroyed.front();
+    destroyed.pop_front();
     std::destroy_at(oldest);
     return std::construct_at(oldest);
 }
@@ -139,7 +139,7 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
         return nullptr;
     }
     if (!(style & (WS_CHILD | WS_POPUP)) && qv_alive(w)) qv_limitSize(w);
-    if (w->sdlWindow) s.toldSize[w] = qv_sizeOf(w);
+    if (w->sdlWindow) s.reportedSize[w] = qv_sizeOf(w);
     if (qv_alive(w)) call(w, WM_SIZE, 0, qv_sizeOf(w));
     if (style & WS_VISIBLE) ShowWindow(w, SW_SHOW);
     return qv_alive(w) ? w : nullptr;
@@ -169,9 +169,9 @@ BOOL DestroyWindow(HWND w) {
         std::lock_guard lock(s.winsMx);
         std::erase(s.wins, w);
     }
-    s.ended.push_back(w);
+    s.destroyed.push_back(w);
     s.needPresent.erase(w);
-    s.toldSize.erase(w);
+    s.reportedSize.erase(w);
     std::erase_if(s.hotKeys, [w](const QvHotKey& key) { return key.hwnd == w; });
     qv_dropMessages(w);
     qv_killTimers(w);
@@ -294,12 +294,12 @@ BOOL SetLayeredWindowAttributes(HWND w, COLORREF, BYTE alpha, DWORD) {
 // Some window managers crash if a window asks for attention again right after it got it: two timers blink its frame
 // then, and one of them goes on when the frame has gone.
 BOOL FlashWindowEx(FLASHWINFO* info) {
-    constexpr DWORD PAUSE = 1000;
+    constexpr DWORD PAUSE_MS = 1000;
     if (!info || !qv_alive(info->hwnd) || !info->hwnd->sdlWindow) return TRUE;
     // GNOME has no task bar. It would show a notice, "Quorvel is ready", beside ours.
     if (info->dwFlags && qv_windowManager() == "GNOME Shell") return TRUE;
     if (!info->dwFlags) SDL_FlashWindow(info->hwnd->sdlWindow, SDL_FLASH_CANCEL);
-    else if (GetTickCount() - info->hwnd->gotFocusAt > PAUSE)
+    else if (GetTickCount() - info->hwnd->gotFocusAt > PAUSE_MS)
         SDL_FlashWindow(info->hwnd->sdlWindow, SDL_FLASH_UNTIL_FOCUSED);
     return TRUE;
 }

@@ -73,12 +73,12 @@ static bool isAdopted(const SDL_Keysym& key) {
 
 // Converts the X server's time to our clock. A program that has stood still reads old events.
 static DWORD happenedAt(Time server) {
-    constexpr int LONGEST = 60'000; // ms; programs that make keys up may give them any time
+    constexpr int LONGEST_MS = 60'000; // programs that make keys up may give them any time
     const DWORD now = GetTickCount(), difference = now - DWORD(server);
     if (!server) return now;
     static DWORD apart = difference; // between the two clocks, as shown by the events that come without a delay
     const int late = int(difference - apart);
-    if (late < 0 || late > LONGEST) apart = difference;
+    if (late < 0 || late > LONGEST_MS) apart = difference;
     else apart++; // slowly: another computer's clock may drift
     return DWORD(server) + apart;
 }
@@ -148,8 +148,8 @@ static const std::vector<XIScrollClassInfo>& scrollAxes(Display* display, int de
 }
 
 static void hearStep(const XIRawEvent& e) {
-    constexpr Time PAUSE = 2000;                           // ms
-    if (e.time - g_steps.at > PAUSE) g_steps.axes.clear(); // a new device may have got the number of an old one
+    constexpr Time PAUSE_MS = 2000;
+    if (e.time - g_steps.at > PAUSE_MS) g_steps.axes.clear(); // a new device may have got the number of an old one
     g_steps.toRight = g_steps.down = 0;
     g_steps.at = e.time;
     const double* moved = e.valuators.values; // one value for each axis in the mask
@@ -336,10 +336,10 @@ static bool complete(SDL_Event& e) {
 }
 
 void qv_pushEvent(const SDL_Event& e) {
-    qvs().noted.push_back(e);
+    qvs().pushed.push_back(e);
     SDL_Event own = {};
-    own.type = qvs().notedEvent;
-    if (SDL_PushEvent(&own) != 1) qvs().noted.pop_back();
+    own.type = qvs().pushedEvent;
+    if (SDL_PushEvent(&own) != 1) qvs().pushed.pop_back();
 }
 
 // Over SDL 3 the filter gets a copy of the event. So an event that has changed is replaced by one of our own.

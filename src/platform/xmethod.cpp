@@ -152,7 +152,7 @@ static void readOut() {
 // Some methods answer immediately, others later; but what they make of a key always comes before they hand back the
 // next one. So a second key, which no keyboard has, shows when the first one is done.
 bool qv_pressForXMethod(const QvMethodKey& key) {
-    constexpr int SILENCE = 50; // ms; then the method uses that key, too
+    constexpr int SILENCE_MS = 50; // then the method uses that key, too
     const unsigned code = key.code + 8;
     if (!g_input || !filtered(code, key.state)) return false;
     std::set<unsigned> back = hear(); // immediately: later, new X libraries would send the method its own text
@@ -161,7 +161,7 @@ bool qv_pressForXMethod(const QvMethodKey& key) {
     if (back.count(code) || !g_input || !filtered(NO_KEY, 0)) return !back.count(code);
     pollfd connection = {ConnectionNumber(g_display), POLLIN, 0};
     do back.merge(hear());
-    while (!back.count(NO_KEY) && poll(&connection, 1, SILENCE) > 0);
+    while (!back.count(NO_KEY) && poll(&connection, 1, SILENCE_MS) > 0);
     return !back.count(code);
 }
 

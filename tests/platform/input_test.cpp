@@ -22,7 +22,7 @@ struct Input : testing::Test {
     }
     void settle() { // events become messages one by one; the second quiet round is after all that they caused
         for (int quiet = 0; quiet < 2;) {
-            quiet = qvs().noted.empty() ? quiet + 1 : 0;
+            quiet = qvs().pushed.empty() ? quiet + 1 : 0;
             const int before = main.count(WM_APP);
             PostMessageW(main.w, WM_APP, 0, 0);
             runUntil([&] { return main.count(WM_APP) > before; });
