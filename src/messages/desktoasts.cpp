@@ -1,5 +1,4 @@
-// The notices in the corner of the screen, which also appear while the main window is hidden. Each record of g_desk has
-// one popup; the record is deleted first.
+// The notices in the corner of the screen. Each record of g_desk has one popup; the record is deleted first.
 #include "app/roof.h"
 #include "base/text.h"
 #include "messages/notices.h"

@@ -216,12 +216,11 @@ static Place endDoubt(Place t, const ChanState& chan) {
     if (found != msgs.end() && found->content == t->content) return confirmPosted(t, found->mid);
     // The text may have been posted in other words or further up, or deleted on another device since.
     const bool mayRead = c.kind == CH_DM || canIn(t->cid, Perm::ReadHistory);
-    const bool pageReachesBack = !chan.more || (!msgs.empty() && msgs.front().mid <= t->newestBefore);
-    const bool readMessageIsMissing = c.ack > t->newestBefore && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
+    const bool reachesBack = !chan.more || (!msgs.empty() && msgs.front().mid <= t->newestBefore);
+    const bool lastReadIsGone = c.ack > t->newestBefore && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
     const bool unclear = t->editing ? found == msgs.end() || found->content != t->oldContent
-                                    : !mayRead || !pageReachesBack || readMessageIsMissing ||
-                                          t->state == Text::MAYBE_REFUSED || isCommand(*t) ||
-                                          std::ranges::any_of(msgs, isNewer);
+                                    : !mayRead || !reachesBack || lastReadIsGone || t->state == Text::MAYBE_REFUSED ||
+                                          isCommand(*t) || std::ranges::any_of(msgs, isNewer);
     if (unclear) return giveBack(t, Returned::Perhaps);
     t->state = Text::QUEUED, t->inDoubt = false;
     return t + 1;

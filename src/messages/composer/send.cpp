@@ -122,8 +122,7 @@ static Text* pendingText(long long id) {
 }
 
 static void sendEdit(const std::string& content) {
-    if (Text* text = pendingText(g_editing))
-        text->newContent = content, text->isGif = false; // edits what isn't posted yet
+    if (Text* text = pendingText(g_editing)) text->newContent = content, text->isGif = false; // not posted yet
     else post({.cid = g_selChan, .content = content, .editing = g_editing, .oldContent = g_editBegan});
     endEdit();
     repaint();

@@ -154,8 +154,7 @@ static void uploadMisread() {
 // An empty piece asks how many bytes have arrived. It is queued behind everything sent before.
 static void sendPiece(const std::string& bytes) {
     g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
-    if (bytes.empty() || g_up.partialFiles == UploadJob::KEPT)
-        g_net.uploadedAt = 0; // nothing to lose on a new connection
+    if (bytes.empty() || g_up.partialFiles == UploadJob::KEPT) g_net.uploadedAt = 0; // a new connection loses nothing
 }
 
 // Pieces differ in length, so that the number of received bytes tells which ones have arrived.
@@ -216,8 +215,8 @@ void uploadReady(const std::string& key, const std::string& fid) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
-    if (g_up.partialFiles == UploadJob::UNANSWERED)
-        g_up.partialFiles = UploadJob::DISCARDED; // other requests do get answers
+    // The service does answer on this connection, but not the question how much of the file it has kept.
+    if (g_up.partialFiles == UploadJob::UNANSWERED) g_up.partialFiles = UploadJob::DISCARDED;
     g_up.fid = fid;
     if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 100, nullptr);
     uploadPump();
@@ -268,8 +267,8 @@ static bool breaksConnections() {
 // Nothing more may be sent until it is known what has arrived.
 void uploadLostConnection() {
     g_awaitingReady = true;
-    if (g_up.partialFiles == UploadJob::UNANSWERED)
-        g_up.partialFiles = UploadJob::UNKNOWN; // no request got an answer there
+    // The question got no answer because the connection was dead.
+    if (g_up.partialFiles == UploadJob::UNANSWERED) g_up.partialFiles = UploadJob::UNKNOWN;
 }
 
 // A service that keeps no partly uploaded files may close the connection when asked for one.

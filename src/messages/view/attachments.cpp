@@ -229,8 +229,6 @@ void drawFile(const Att& att, const RECT& r, long long mid, int index) {
 
 } // namespace
 
-// ---- what the message list calls ----
-
 void attSize(const Att& att, int maxWidth, int& w, int& h) {
     switch (kindOf(att)) {
     case Kind::Voice:

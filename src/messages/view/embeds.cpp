@@ -117,8 +117,6 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
            joined ? BtnKind::Neutral : BtnKind::Accent, about(code, [code, gid] { openOrJoin(code, gid); }));
 }
 
-// ---- what the message list calls ----
-
 int embedHeight(const Msg& msg, int maxWidth) {
     if (msg.kind != 0) return 0;
     if (gifOnly(msg)) {

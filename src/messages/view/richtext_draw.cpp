@@ -149,8 +149,8 @@ struct Painter {
         COLORREF c = colour;
         if (!drawBackground(p, r, c)) return end;
         const bool hasBackground = p.spoiler >= 0 || p.flags & (RtFlag::Ones & ~RtFlag::Link);
-        for (const RtPiece* each = first; each != end && hasBackground; each++)
-            selection(*each); // again, above the background
+        // Draws the selection again if the background has covered it.
+        for (const RtPiece* each = first; each != end && hasBackground; each++) selection(*each);
         for (const RtPiece* each = first; each != end; each++) text(*each, c);
         return end;
     }
