@@ -48,7 +48,7 @@ void verifyForm(AuthColumn& col) {
 
 // ---- a forgotten password ----
 
-static void otherEmail() {
+static void useOtherEmail() {
     g_forgotStage = 0;
     g_formInfo.clear();
     g_formErr.clear();
@@ -94,7 +94,7 @@ static void askForNewPassword(AuthColumn& col) {
     authButton(col, L"Set new password", L"Saving...", doForgot);
     RECT left = col.row(20);
     left.right = col.x + col.w / 2;
-    authLink(left, L"Use a different email", false, false, otherEmail);
+    authLink(left, L"Use a different email", false, false, useOtherEmail);
     col.y += px(30);
 }
 

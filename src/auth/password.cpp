@@ -9,7 +9,7 @@ static const char* const COMMON[16] = {"password", "quorvel",  "qwerty",   "letm
                                        "111111",   "abc123",   "iloveyou", "welcome", "monkey",   "dragon",
                                        "sunshine", "football", "admin",    "secret"};
 
-static int kindsIn(const std::string& password) {
+static int countKinds(const std::string& password) {
     bool lower = false, upper = false, digit = false, other = false;
     for (char c : password) {
         if (c >= 'a' && c <= 'z') lower = true;
@@ -21,7 +21,7 @@ static int kindsIn(const std::string& password) {
 }
 
 // Counts places where three characters ascend ("abc") or repeat ("aaa"). Four such characters count twice.
-static int runsIn(const std::string& password) {
+static int countRuns(const std::string& password) {
     int runs = 0;
     for (size_t i = 2; i < password.size(); i++) {
         int a = (signed char)password[i - 2], b = (signed char)password[i - 1], c = (signed char)password[i];
@@ -32,20 +32,20 @@ static int runsIn(const std::string& password) {
 
 PwCheck pwStrength(const std::string& password, const std::string& username, const std::string& email) {
     const std::string lower = lowerAscii(password);
-    auto holds = [&](const std::string& part) {
+    auto contains = [&](const std::string& part) {
         return part.size() >= 3 && lower.find(lowerAscii(part)) != std::string::npos;
     };
     const size_t n = password.size();
-    const int kinds = kindsIn(password);
+    const int kinds = countKinds(password);
 
     PwCheck check;
     check.len8 = n >= 8;
     check.threeKinds = kinds >= 3;
-    check.notCommon = !holds(username) && !holds(email.substr(0, email.find('@'))) &&
-                      std::none_of(std::begin(COMMON), std::end(COMMON), holds);
+    check.notCommon = !contains(username) && !contains(email.substr(0, email.find('@'))) &&
+                      std::none_of(std::begin(COMMON), std::end(COMMON), contains);
 
     int score =
-        check.len8 + check.threeKinds + (n >= 12) + (n >= 16 || (kinds == 4 && n >= 10)) - (runsIn(password) >= 2);
+        check.len8 + check.threeKinds + (n >= 12) + (n >= 16 || (kinds == 4 && n >= 10)) - (countRuns(password) >= 2);
     if (!check.notCommon) score = std::min(score, 1);
     if (n < 8) score = std::min(score, n >= 6 ? 1 : 0);
     check.score = std::max(score, 0);

@@ -30,14 +30,14 @@ void authText(AuthColumn& col, const std::wstring& text, COLORREF colour, int ga
     col.y = r.bottom + px(gap);
 }
 
-static std::wstring g_errorSeen; // the error to which the form has scrolled
+static std::wstring g_errorShown; // the error to which the form has scrolled
 
 void authMessages(AuthColumn& col) {
     int top = col.y;
     if (g_formErr.empty()) authText(col, g_formInfo, ink(GREEN), 12);
     else authText(col, g_formErr, ink(RED), 12);
-    if (g_errorSeen == g_formErr) return;
-    g_errorSeen = g_formErr;
+    if (g_errorShown == g_formErr) return;
+    g_errorShown = g_formErr;
     if (!g_formErr.empty()) authReveal({col.x, top, col.x + col.w, col.y});
 }
 
@@ -104,7 +104,7 @@ void authLink(RECT box, const wchar_t* label, bool quiet, bool right, Action act
 void refuseForm(const wchar_t* problem, int field) {
     if (field >= 0 && g_f[field].curRect.top >= 0) tabInto(field); // a field above the window would hide the problem
     g_formErr = problem;
-    g_errorSeen.clear(); // scroll to it even if it is the same again
+    g_errorShown.clear(); // scroll to it even if it is the same again
     repaint();
 }
 

@@ -73,14 +73,14 @@ Bytes generator(int degree) {
 }
 
 Bytes correction(const Bytes& block, const Bytes& gen) {
-    Bytes rest(gen.size(), 0);
+    Bytes remainder(gen.size(), 0);
     for (unsigned char byte : block) {
-        unsigned char factor = byte ^ rest[0];
-        rest.erase(rest.begin());
-        rest.push_back(0);
-        for (size_t i = 0; i < gen.size(); i++) rest[i] ^= multiply(gen[i], factor);
+        unsigned char factor = byte ^ remainder[0];
+        remainder.erase(remainder.begin());
+        remainder.push_back(0);
+        for (size_t i = 0; i < gen.size(); i++) remainder[i] ^= multiply(gen[i], factor);
     }
-    return rest;
+    return remainder;
 }
 
 // Splits the data into blocks, computes their correction codewords, and interleaves both. If the data can't be divided
@@ -106,26 +106,26 @@ Bytes codewords(const Bytes& data, int version) {
 
 // ---- the matrix ----
 
-void setFn(Code& c, int row, int col, bool dark) {
+void setFixed(Code& c, int row, int col, bool dark) {
     c.m[row][col] = dark;
     c.fn[row][col] = 1;
 }
 
 // Draws both copies of the format information. `mask` is 0 to 7.
 void drawFormat(Code& code, int mask) {
-    int rest = mask; // level M is 00
-    for (int i = 0; i < 10; i++) rest = rest << 1 ^ (rest >> 9) * 0x537;
-    int bits = (mask << 10 | rest) ^ 0x5412;
+    int remainder = mask; // level M is 00
+    for (int i = 0; i < 10; i++) remainder = remainder << 1 ^ (remainder >> 9) * 0x537;
+    int bits = (mask << 10 | remainder) ^ 0x5412;
     for (int i = 0; i < 15; i++) {
         bool dark = bits >> i & 1;
         // One copy surrounds the top left finder pattern, leaving out the timing patterns. The other is split between
         // the other two finder patterns.
-        if (i < 8) setFn(code, i < 6 ? i : i + 1, 8, dark);
-        else setFn(code, 8, i == 8 ? 7 : 14 - i, dark);
-        if (i < 8) setFn(code, 8, code.n - 1 - i, dark);
-        else setFn(code, code.n - 15 + i, 8, dark);
+        if (i < 8) setFixed(code, i < 6 ? i : i + 1, 8, dark);
+        else setFixed(code, 8, i == 8 ? 7 : 14 - i, dark);
+        if (i < 8) setFixed(code, 8, code.n - 1 - i, dark);
+        else setFixed(code, code.n - 15 + i, 8, dark);
     }
-    setFn(code, code.n - 8, 8, true);
+    setFixed(code, code.n - 8, 8, true);
 }
 
 // Draws a square of rings around a dark centre. The rings `lightRing` and 4 are light.
@@ -133,26 +133,26 @@ void drawRings(Code& c, int row, int col, int radius, int lightRing) {
     for (int dr = -radius; dr <= radius; dr++)
         for (int dc = -radius; dc <= radius; dc++) {
             int r = row + dr, k = col + dc, ring = std::max(std::abs(dr), std::abs(dc));
-            if (r >= 0 && k >= 0 && r < c.n && k < c.n) setFn(c, r, k, ring != lightRing && ring != 4);
+            if (r >= 0 && k >= 0 && r < c.n && k < c.n) setFixed(c, r, k, ring != lightRing && ring != 4);
         }
 }
 
 void drawVersion(Code& c, int version) {
-    int rest = version;
-    for (int i = 0; i < 12; i++) rest = rest << 1 ^ (rest >> 11) * 0x1F25;
-    int bits = version << 12 | rest;
+    int remainder = version;
+    for (int i = 0; i < 12; i++) remainder = remainder << 1 ^ (remainder >> 11) * 0x1F25;
+    int bits = version << 12 | remainder;
     for (int i = 0; i < 18; i++) {
         bool dark = bits >> i & 1;
         int far = c.n - 11 + i % 3;
-        setFn(c, far, i / 3, dark);
-        setFn(c, i / 3, far, dark);
+        setFixed(c, far, i / 3, dark);
+        setFixed(c, i / 3, far, dark);
     }
 }
 
 void drawFunctionPatterns(Code& c, int version) {
     for (int i = 0; i < c.n; i++) {
-        setFn(c, 6, i, i % 2 == 0);
-        setFn(c, i, 6, i % 2 == 0);
+        setFixed(c, 6, i, i % 2 == 0);
+        setFixed(c, i, 6, i % 2 == 0);
     }
     // The finder patterns, each with its light border (ring 4).
     drawRings(c, 3, 3, 4, 2);

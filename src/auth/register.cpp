@@ -11,7 +11,7 @@
 #include "ui/ui.h"
 
 // Shows beside the field's label if the typed user name is free.
-static void nameAvailability(const AuthColumn& col) {
+static void paintNameAvailability(const AuthColumn& col) {
     if (!g_unameOk || ftext(FIELD_REG_NAME).empty()) return;
     COLORREF colour = ink(g_unameOk == 1 ? GREEN : RED);
     RECT r = col.row(18);
@@ -31,7 +31,7 @@ static void phoneField(AuthColumn& col) {
     col.y += px(52);
 }
 
-static void agreements(AuthColumn& col) {
+static void agreementBoxes(AuthColumn& col) {
     constexpr int MINIMUM_AGE = 16;
     RECT r = col.row(36);
     r.right -= px(70);
@@ -52,7 +52,7 @@ void registerForm(AuthColumn& col) {
     authTitle(col, L"Create an account", 44);
     authLabel(col, L"Email");
     authField(col, FIELD_REG_EMAIL, 40, 52, doRegister);
-    nameAvailability(col);
+    paintNameAvailability(col);
     authLabel(col, L"Username");
     authField(col, FIELD_REG_NAME, 40, 52, doRegister);
     phoneField(col);
@@ -61,7 +61,7 @@ void registerForm(AuthColumn& col) {
         {FIELD_REG_PASSWORD, L"Password", L"Confirm password", trim(fstr(FIELD_REG_NAME)), trim(fstr(FIELD_REG_EMAIL))},
         doRegister);
     authRobotCheck(col, doRegister);
-    agreements(col);
+    agreementBoxes(col);
     authMessages(col);
     authButton(col, L"Create account", L"Creating account...", doRegister);
     authLink(col.row(20), L"Already have an account? Log in", false, false, [] { goScreen(Scr::SignIn); });

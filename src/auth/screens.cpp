@@ -57,7 +57,7 @@ static void trustForm(AuthColumn& col) {
 
 // ---- the card ----
 
-static int brandLine(AuthColumn& col) { // returns its width
+static int paintBrand(AuthColumn& col) { // returns its width
     const wchar_t *first = L"Quor", *rest = L"vel";
     RECT r = col.row(32);
     txt(first, r, F[FONT_BRAND], ink(C.accent));
@@ -68,7 +68,7 @@ static int brandLine(AuthColumn& col) { // returns its width
 }
 
 // Shows the state of the connection in a line `room`, centred or at the right end.
-static void connectionLine(const RECT& room, bool right) {
+static void paintConnectionState(const RECT& room, bool right) {
     COLORREF colour = RED;
     std::wstring text;
     if (g_net.answers()) {
@@ -107,7 +107,7 @@ static void paintCard(void (*form)(AuthColumn&)) {
     // The card is as high as its content was in the last frame.
     static int heights[] = {px(260), px(610), px(920), px(400), 0, px(430), px(420), px(420)};
     int& height = heights[(int)g_scr];
-    float shown = authEntrance(240);
+    float entrance = authEntrance(240);
     fillRect({0, 0, g_W, g_H}, C.bg);
     // The state of the connection is shown below the card or, if there is no room, in its head.
     bool roomBelow = height + px(16 + 14 + 18 + 8) <= g_H;
@@ -115,20 +115,20 @@ static void paintCard(void (*form)(AuthColumn&)) {
 
     int w = std::min(px(440), g_W - px(32)), left = (g_W - w) / 2;
     int top = std::max(px(16), (g_H - height - px(30)) / 2);
-    top += (int)(px(8) * (1 - shown)) - (int)lroundf(g_scroll[SCROLL_START]);
+    top += (int)(px(8) * (1 - entrance)) - (int)lroundf(g_scroll[SCROLL_START]);
     RECT card{left, top, left + w, top + height};
     fillR(card, 18 * g_dpi, C.panel);
     strokeR(card, 18 * g_dpi, C.alt);
 
     AuthColumn col{left + px(32), top + px(30), w - px(64)};
     RECT head = col.row(32), below{px(20), card.bottom + px(14), g_W - px(20), card.bottom + px(32)};
-    head.left += brandLine(col) + px(16);
-    if (form != trustForm) connectionLine(roomBelow ? below : head, !roomBelow); // trustForm shows it itself
+    head.left += paintBrand(col) + px(16);
+    if (form != trustForm) paintConnectionState(roomBelow ? below : head, !roomBelow); // trustForm shows it itself
     form(col);
     revealFocus();
 
     int measured = col.y + px(16) - top;
-    if (shown < 1 || measured != height) g_animating = true;
+    if (entrance < 1 || measured != height) g_animating = true;
     height = measured;
 }
 

@@ -16,7 +16,7 @@ static void centred(const std::wstring& text, int y, int height, HFONT font, COL
     txt(text, {0, y, g_W, y + px(height)}, font, colour, TEXT_CENTRE | DT_END_ELLIPSIS);
 }
 
-static const int LOW = 480; // lower windows have no room for the large icon
+static const int LOW_WINDOW = 480; // lower windows have no room for the large icon
 
 // ---- loading ----
 
@@ -67,7 +67,7 @@ void paintLoading() {
     fillRect({0, 0, g_W, g_H}, C.panel);
     if (authEntrance(300) < 1) g_animating = true;
     else frameIn(1000); // for the next tip
-    const int mark = g_H < px(LOW) ? 0 : px(96) + px(22);
+    const int mark = g_H < px(LOW_WINDOW) ? 0 : px(96) + px(22);
     int cx = g_W / 2, y = (g_H - px(102) - mark) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
     if (mark) drawImageShape(appLogo(), cx - px(48), y, px(96), 24 * g_dpi);
     y += mark;
@@ -138,7 +138,7 @@ void paintMaintenance() {
     long long rest = g_mt.backAt - time(nullptr);
     int pill = rest > 0 ? px(44) + px(24) : 0;
 
-    const int mark = g_H < px(LOW) ? 0 : px(96) + px(30);
+    const int mark = g_H < px(LOW_WINDOW) ? 0 : px(96) + px(30);
     int block = mark + titleHeight + px(14) + height + px(22) + pill + px(20) + px(28) + px(38);
     const int over = std::clamp(block + px(32) - g_H, 0, height); // the text is cut to make room for the buttons
     height -= over;

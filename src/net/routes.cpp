@@ -55,7 +55,7 @@ static void prepare(int socket) {
 }
 
 // Returns the first attempt that succeeded, or -1. Removes it from the list, and those that failed.
-static int winner(std::vector<pollfd>& attempts) {
+static int takeConnected(std::vector<pollfd>& attempts) {
     for (size_t i = 0; i < attempts.size();) {
         int socket = attempts[i].fd, error = 0;
         socklen_t size = sizeof error;
@@ -91,7 +91,7 @@ int Net::dialPort(int port, int timeoutMs, std::string& error) {
     while (connected < 0 && !attempts.empty() && mayDial()) {
         long long left = (long long)(deadline - GetTickCount64());
         if (left <= 0) break;
-        if (poll(attempts.data(), attempts.size(), int(std::min(left, 250LL))) > 0) connected = winner(attempts);
+        if (poll(attempts.data(), attempts.size(), int(std::min(left, 250LL))) > 0) connected = takeConnected(attempts);
     }
     for (const pollfd& attempt : attempts) close(attempt.fd);
     if (connected >= 0) prepare(connected);
@@ -124,8 +124,8 @@ static std::vector<int> inOrder(std::initializer_list<int> wanted) {
     return routes;
 }
 
-static std::atomic<bool> stranger{false};
-bool strangerAnswers() { return stranger; }
+static std::atomic<bool> g_strangerAnswers{false};
+bool strangerAnswers() { return g_strangerAnswers; }
 
 bool Net::dialTls(Line& line, std::string& error) {
     if (!routeLoaded) route = readRoute();
@@ -135,13 +135,13 @@ bool Net::dialTls(Line& line, std::string& error) {
     const int remembered = route;
     const std::vector<int> routes = inOrder({remembered ? remembered : WEB_ROUTE, port, webPort, WEB_ROUTE});
     std::string summary;
-    bool reached = false, served = false;
-    portal = false;
+    bool reached = false, strangerFound = false;
+    mayNeedSignIn = false;
     for (int candidate : routes) {
         if (!mayDial() || hold) break;
         bool web = candidate == WEB_ROUTE;
         std::string why;
-        int wire = -1, limit = patient || candidate == routes.back() ? LAST_CONNECT_MS : CONNECT_MS;
+        int wire = -1, limit = lastRoundFailed || candidate == routes.back() ? LAST_CONNECT_MS : CONNECT_MS;
         int connected = web ? wsBridge(why, wire) : dialPort(candidate, limit, why);
         if (connected < 0 && why == UNRESOLVED) {
             error = why;
@@ -157,19 +157,19 @@ bool Net::dialTls(Line& line, std::string& error) {
             why = !secure ? tlsError() : peer == STRANGER ? "server identity not verified" : "not a Quorvel server";
             useSocket(-1);
             if (peer == SERVICE) {
-                stranger = patient = false;
+                g_strangerAnswers = lastRoundFailed = false;
                 line = {stream, web ? wire : fcntl(connected, F_DUPFD_CLOEXEC, 0), candidate};
                 return true;
             }
-            served |= peer == STRANGER;
+            strangerFound |= peer == STRANGER;
             stream.close();
             if (wire >= 0) close(wire);
         }
         summary += (summary.empty() ? "" : ", ") + (web ? "web" : std::to_string(candidate)) + ": " + why;
     }
-    stranger = served && !knownFp().empty();
-    patient = true;
-    if (portal && !served) {
+    g_strangerAnswers = strangerFound && !knownFp().empty();
+    lastRoundFailed = true;
+    if (mayNeedSignIn && !strangerFound) {
         error = "This network may want you to sign in first.";
         return false;
     }

@@ -17,7 +17,7 @@ static const size_t MAX_FRAME = 16 << 20;
 static const size_t MAX_VOICE = 10;         // packets: a slow connection drops old voice instead of delaying new voice
 static const size_t MAX_INCOMING = 8 << 20; // bytes that may wait for the UI thread
 static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000, GOODBYE_MS = 250;
-static const DWORD LOOK_MS = 1000, UNUSUAL_MS = 8500, OVERDUE_MS = 3500, OVERDUE_AWAKE_MS = 1000;
+static const DWORD CHECK_MS = 1000, UNUSUAL_MS = 8500, OVERDUE_MS = 3500, OVERDUE_AWAKE_MS = 1000;
 static const long long NAP_MS = 2000;
 static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
 static const DWORD SEEK_REST_MS = 2000; // short, because the silent connection ends before there are many attempts
@@ -26,7 +26,7 @@ void initTls() { OPENSSL_init_ssl(OPENSSL_INIT_NO_ATEXIT, nullptr); }
 
 // ---- start and end ----
 
-Net::Net() : next(std::make_unique<Line>()) {}
+Net::Net() : nextLine(std::make_unique<Line>()) {}
 
 void Net::start() {
     wakeRecv = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
@@ -78,9 +78,9 @@ void Net::run() {
         session();
         setState(NET_DOWN);
         if (GetTickCount() - began > STEADY_MS) pause = FIRST_REST_MS;
-        if (!*next) pause = rest(pause);
+        if (!*nextLine) pause = rest(pause);
     }
-    next->close();
+    nextLine->close();
 }
 
 // The length is random: after an outage of the service, not all clients come back at the same moment.
@@ -90,7 +90,7 @@ unsigned Net::rest(unsigned ms) {
     const ULONGLONG until = GetTickCount64() + ms / 2 + std::random_device()() % ms;
     std::unique_lock lock(waitMx);
     while (!wakeNow && mayDial() && (hold || GetTickCount64() < until)) {
-        waitCv.wait_for(lock, std::chrono::milliseconds(std::min(until - GetTickCount64(), ULONGLONG(LOOK_MS / 2))));
+        waitCv.wait_for(lock, std::chrono::milliseconds(std::min(until - GetTickCount64(), ULONGLONG(CHECK_MS / 2))));
         // In another network, or after a sleep, the next attempt may succeed.
         wakeNow |= !hold && (networkAddresses() != addresses || sleptMs() > slept + NAP_MS);
     }
@@ -173,10 +173,10 @@ bool Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
         if (state != NET_UP) return false; // lost meanwhile: the next connection must not begin with this packet
         // Dialling has sent it already, because the answer shows who is there.
         if (p.type == "hello") {
-            ungreeted = false;
+            awaitsHello = false;
             return true;
         }
-        if (ungreeted && p.type != "ping") return false; // the UI thread doesn't know this connection yet
+        if (awaitsHello && p.type != "ping") return false; // the UI thread doesn't know this connection yet
         if (&queue != &voiceQ) queuedBytes += (long long)frame.size();
         queue.push_back(std::move(frame));
         if (voiceQ.size() > MAX_VOICE) voiceQ.pop_front();
@@ -202,7 +202,7 @@ void Net::clearQueues() {
         std::lock_guard lock(sendMx);
         for (std::deque<std::string>* queue : {&voiceQ, &normalQ, &bulkQ}) queue->clear();
         queuedBytes = 0;
-        ungreeted = false;
+        awaitsHello = false;
     }
     std::lock_guard lock(svMx);
     svSent.clear();
@@ -240,14 +240,14 @@ public:
     void run(); // returns when the connection is over
 
 private:
-    bool sated() const { return net.incomingBytes > MAX_INCOMING; } // then the service must wait, or memory would grow
+    bool incomingIsFull() const { return net.incomingBytes > MAX_INCOMING; } // then nothing is read
     bool wait();
     bool receive();
     bool transmit();
     bool keepAlive();
     void heard();
     bool overdue(DWORD now) const;
-    bool mayYetWake(DWORD now);
+    bool getsMoreTime(DWORD now);
     void setSilent(bool on);
     void sayGoodbye();
 
@@ -257,13 +257,13 @@ private:
     std::string in = std::string(4, 0), out; // the length of a frame, then its body; a whole frame
     size_t inAt = 0, outAt = 0;
     bool inBody = false;
-    bool deaf = false; // the service accepts no more data; what it said last, perhaps the reason, is still read
-    bool moved = true; // something was read or written since the last wait, so there may be more
+    bool cannotSend = false; // the service accepts no more data; what it said last, perhaps the reason, is still read
+    bool progressed = true;  // something was read or written since the last wait, so there may be more
     DWORD heardAt = GetTickCount(), sentAt = heardAt;
     DWORD pingAt = heardAt - 4000; // early, because the first ping measures the round trip
-    DWORD askedAt = 0;             // tick of the first ping since the service was last heard; 0 for none
-    DWORD foundAt = 0;             // tick at which another connection was found while this one is silent; 0 for none
-    DWORD lookedAt = heardAt - LOOK_MS;
+    DWORD unansweredSince = 0;     // tick of the first ping since the service was last heard; 0 for none
+    DWORD nextFoundAt = 0;         // tick at which another connection was found while this one is silent; 0 for none
+    DWORD checkedAt = heardAt - CHECK_MS;
     long long slept = sleptMs();
     bool awoke = false; // the computer has slept, and the service was not heard since
 };
@@ -275,8 +275,8 @@ void Link::run() {
     while (!net.stopping && wait() && receive() && transmit() && keepAlive()) {}
     if (!net.stopping) return;
     // Packets that were queued before quitting are still sent, as far as the socket accepts them immediately.
-    do { moved = false; } while (transmit() && moved);
-    if (!deaf) sayGoodbye();
+    do { progressed = false; } while (transmit() && progressed);
+    if (!cannotSend) sayGoodbye();
 }
 
 // Closing a socket with unread answers resets the connection, and the service loses what it has not read by then. So
@@ -292,11 +292,12 @@ void Link::sayGoodbye() {
 }
 
 bool Link::wait() {
-    short needs = short((sated() ? 0 : stream.readNeeds) | stream.writeNeeds);
+    short needs = short((incomingIsFull() ? 0 : stream.readNeeds) | stream.writeNeeds);
     pollfd wanted[] = {{needs ? stream.socket : -1, needs, 0}, {net.wakeRecv, POLLIN, 0}};
     const DWORD now = GetTickCount();
-    const int limit = moved ? 0 : std::max(0, std::min(int(pingAt + PING_MS - now), int(lookedAt + LOOK_MS - now)));
-    moved = false;
+    const int limit =
+        progressed ? 0 : std::max(0, std::min(int(pingAt + PING_MS - now), int(checkedAt + CHECK_MS - now)));
+    progressed = false;
     if (!limit && !stream.readNeeds && !stream.writeNeeds) return true; // poll could report nothing new
     if (poll(wanted, 2, limit) < 0) return errno == EINTR;
     char bytes[64];
@@ -308,7 +309,7 @@ bool Link::wait() {
 
 // Reads one frame at most.
 bool Link::receive() {
-    if (sated()) {
+    if (incomingIsFull()) {
         heard(); // the service is not silent: we don't read
         return true;
     }
@@ -316,7 +317,7 @@ bool Link::receive() {
         long got = stream.read(in.data() + inAt, in.size() - inAt);
         if (got < 0) return false;
         if (!got) break;
-        moved = true;
+        progressed = true;
         heard();
         inAt += size_t(got);
         if (inAt < in.size()) continue;
@@ -340,7 +341,7 @@ bool Link::receive() {
 }
 
 bool Link::transmit() {
-    if (deaf) return !stream.readNeeds;
+    if (cannotSend) return !stream.readNeeds;
     if (stream.writeNeeds) return true;
     if (outAt == out.size()) {
         outAt = 0;
@@ -350,9 +351,9 @@ bool Link::transmit() {
     }
     long sent = stream.write(out.data() + outAt, out.size() - outAt);
     if (!sent) return true;
-    moved = true;
-    deaf = sent < 0;
-    if (deaf) return true;
+    progressed = true;
+    cannotSend = sent < 0;
+    if (cannotSend) return true;
     sentAt = GetTickCount();
     outAt += size_t(sent);
     return true;
@@ -360,7 +361,7 @@ bool Link::transmit() {
 
 void Link::heard() {
     heardAt = GetTickCount();
-    askedAt = 0;
+    unansweredSince = 0;
     awoke = false;
     if (net.silent && !goesUnheard(line.wire)) setSilent(false);
 }
@@ -368,8 +369,8 @@ void Link::heard() {
 // Only this function decides if the connection still works.
 bool Link::keepAlive() {
     const DWORD now = GetTickCount();
-    if (now - lookedAt >= LOOK_MS) {
-        lookedAt = now;
+    if (now - checkedAt >= CHECK_MS) {
+        checkedAt = now;
         if (addressGone(line.wire)) return false;
         line.repeatOften(now - heardAt > PING_MS);
         if (!net.silent && goesUnheard(line.wire)) setSilent(true);
@@ -381,11 +382,11 @@ bool Link::keepAlive() {
     }
     if (now - pingAt >= PING_MS) {
         pingAt = now;
-        if (!askedAt) askedAt = now;
+        if (!unansweredSince) unansweredSince = now;
         net.send(Pkt{"ping", {{{"t", std::to_string(now)}}}});
     }
     if (!net.silent && overdue(now)) setSilent(true);
-    if (net.found && !mayYetWake(now)) return false;
+    if (net.nextFound && !getsMoreTime(now)) return false;
     if (outAt < out.size() && now - sentAt > STALL_MS) return false;
     return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);
 }
@@ -393,44 +394,45 @@ bool Link::keepAlive() {
 // An answer that is only slow doesn't count: nothing at all must have arrived for an unusual time. After a sleep, the
 // service has to answer the next ping soon.
 bool Link::overdue(DWORD now) const {
-    if (!askedAt) return false;
-    return awoke ? now - askedAt > OVERDUE_AWAKE_MS : now - askedAt > OVERDUE_MS && now - heardAt > UNUSUAL_MS;
+    if (!unansweredSince) return false;
+    return awoke ? now - unansweredSince > OVERDUE_AWAKE_MS
+                 : now - unansweredSince > OVERDUE_MS && now - heardAt > UNUSUAL_MS;
 }
 
 // True if this connection gets more time although another one was found: an upload may have to start again on that one,
 // and would never end if all connections stall now and then. The additional time is as long as the silence was.
-bool Link::mayYetWake(DWORD now) {
+bool Link::getsMoreTime(DWORD now) {
     constexpr DWORD LONGEST_MS = 20000, PIECE_MS = 30000; // a piece may take so long on a slow connection
-    if (!foundAt) foundAt = now;
+    if (!nextFoundAt) nextFoundAt = now;
     const DWORD uploadedAt = net.uploadedAt, latest = GetTickCount(); // it may be later than `now`
     const bool uploads = uploadedAt && latest - uploadedAt < latest - heardAt + PIECE_MS;
-    return uploads && now - foundAt < std::min(foundAt - heardAt, LONGEST_MS);
+    return uploads && now - nextFoundAt < std::min(nextFoundAt - heardAt, LONGEST_MS);
 }
 
 void Link::setSilent(bool on) {
-    foundAt = 0;
+    nextFoundAt = 0;
     net.silent = on;
     Net::post(WM_QV_CONNECTION);
     net.stopSeeking();
     if (on) net.seeker = std::thread([&net = net] { net.seekLine(); });
-    else net.next->close();
+    else net.nextLine->close();
 }
 
 void Net::seekLine() {
     pthread_setname_np(pthread_self(), "next line");
     std::string error;
     for (; mayDial(); rest(SEEK_REST_MS)) {
-        if (!dialTls(*next, error)) continue;
-        found = true;
+        if (!dialTls(*nextLine, error)) continue;
+        nextFound = true;
         return wake();
     }
 }
 
 void Net::stopSeeking() {
-    healed = true;
+    seekingOver = true;
     interruptDialling();
     if (seeker.joinable()) seeker.join();
-    healed = found = false;
+    seekingOver = nextFound = false;
 }
 
 // Estimates the memory that the packet uses: many small fields take far more than when encoded.
@@ -464,7 +466,7 @@ std::optional<uint32_t> lineTripMs() {
 void Net::session() {
     clearQueues();
     std::string error;
-    Line line = std::exchange(*next, {});
+    Line line = std::exchange(*nextLine, {});
     if (!line && !dialTls(line, error)) return setStatus(error);
     {
         std::lock_guard lock(peerMx);
@@ -477,7 +479,7 @@ void Net::session() {
     answeredPing = 0;
     {
         std::lock_guard lock(sendMx);
-        ungreeted = true;
+        awaitsHello = true;
     }
     connects++;
     setState(NET_UP);

@@ -118,7 +118,7 @@ struct Net {
     // While the connection is silent, a thread looks for another one. The first one to answer is used.
     void seekLine();
     void stopSeeking();
-    bool mayDial() const { return !stopping && !healed; }
+    bool mayDial() const { return !stopping && !seekingOver; }
     void interruptDialling();
 
     // Find out who answers. A certificate alone proves nothing: web servers may use the service's own, and some
@@ -153,7 +153,7 @@ struct Net {
 
     std::mutex sendMx;
     std::deque<std::string> normalQ, bulkQ, voiceQ; // encoded frames
-    bool ungreeted = false;                         // the UI thread has not sent "hello" on this connection yet
+    bool awaitsHello = false;                       // the UI thread has not sent "hello" on this connection yet
 
     std::mutex inMx;
     std::deque<Pkt> incoming;
@@ -176,14 +176,14 @@ struct Net {
     sockaddr_in wakeAddr{};
     ssl_ctx_st* tlsCtx = nullptr;
     ssl_ctx_st* webCtx = nullptr;
-    bool webVerified = false; // the system trusts the certificate of the WebSocket route's web server
-    bool portal = false; // the web port's last answer may be from a network that requires the user to sign in first
-    std::atomic<int> route{0}; // the route that worked last; 0 for none
+    bool webVerified = false;   // the system trusts the certificate of the WebSocket route's web server
+    bool mayNeedSignIn = false; // the web port's last answer may be from a network that wants a sign-in first
+    std::atomic<int> route{0};  // the route that worked last; 0 for none
     bool routeLoaded = false;
-    bool patient = false; // the last round of dialling failed, so the next one waits longer for answers
-    std::atomic<bool> healed{false}, found{false}; // the silent connection answers again; another one is ready
-    std::atomic<uint32_t> uploadedAt{0}; // tick of the last upload piece that would be lost with the connection, or 0
-    const std::unique_ptr<Line> next;    // a connection found while the current one is silent
+    bool lastRoundFailed = false;                           // then the next round waits longer for answers
+    std::atomic<bool> seekingOver{false}, nextFound{false}; // stops the search for another connection; has found one
+    std::atomic<uint32_t> uploadedAt{0};  // tick of the last upload piece that would be lost with the connection, or 0
+    const std::unique_ptr<Line> nextLine; // a connection found while the current one is silent
     std::thread thread, seeker;
 };
 

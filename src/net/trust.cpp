@@ -17,9 +17,9 @@ static std::wstring pinFile() { return appDir() + L"\\known_server.txt"; }
 // again, and accept any server as the first one.
 static std::mutex unsavedMx;
 static std::string unsavedPin;
-static std::atomic<bool> untold{false};
+static std::atomic<bool> failureUntold{false};
 
-bool takePinFailure() { return untold.exchange(false); }
+bool takePinFailure() { return failureUntold.exchange(false); }
 
 std::string Net::certFp(ssl_st* tls) {
     X509* certificate = SSL_get1_peer_certificate(tls);
@@ -51,7 +51,7 @@ void Net::storeFp(const std::string& fingerprint) {
     bool saved = writeFile(pinFile(), line);
     std::lock_guard lock(unsavedMx);
     unsavedPin = saved ? "" : line;
-    untold = !saved;
+    failureUntold = !saved;
 }
 
 void finishPin() {
@@ -67,7 +67,7 @@ void Net::forgetFingerprint() {
 
 // Sends a ping and looks at the beginning of the answer, which the session reads later. A frame begins with a zero
 // byte, and no text does. Another protocol does, too, but has a zero where the length of a frame's type stands.
-static bool speaksOurs(TlsStream& stream, int patienceMs) {
+static bool speaksOurProtocol(TlsStream& stream, int patienceMs) {
     const ULONGLONG deadline = GetTickCount64() + patienceMs;
     // Contains the end of an HTTP request, because a web server would wait for it.
     const Pkt ping = Pkt("ping").s("t", (long long)GetTickCount()).s("web", "\r\n\r\n");
@@ -88,7 +88,7 @@ Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     const Pkt hello = Pkt("hello").s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS);
     if (!stream.say(encode(hello), GetTickCount64() + patienceMs)) return NO_SERVICE;
     if (vouched || (known && route == port && port != webPort)) return SERVICE;
-    if (!speaksOurs(stream, patienceMs)) return NO_SERVICE;
+    if (!speaksOurProtocol(stream, patienceMs)) return NO_SERVICE;
     if (known) return SERVICE;
     // The user can't recognize the built-in service's certificate, so only the WebSocket route may confirm a new one.
     // And a connection that is dialled while another one is silent leads to a server that already had a pin.

@@ -79,16 +79,16 @@ namespace {
 // Bytes that one side could not accept yet.
 struct Backlog {
     std::string bytes;
-    size_t gone = 0;
+    size_t dropped = 0;
 
-    const char* data() const { return bytes.data() + gone; }
-    size_t size() const { return bytes.size() - gone; }
+    const char* data() const { return bytes.data() + dropped; }
+    size_t size() const { return bytes.size() - dropped; }
     bool full() const { return size() > 64 << 10; } // then the other side is not read, or memory would grow
     void drop(size_t count) {
-        gone += count;
-        if (gone * 2 < bytes.size()) return; // wait until moving the rest costs less than what was sent
-        bytes.erase(0, gone);
-        gone = 0;
+        dropped += count;
+        if (dropped * 2 < bytes.size()) return; // wait until moving the rest costs less than what was dropped
+        bytes.erase(0, dropped);
+        dropped = 0;
     }
 };
 
@@ -96,7 +96,7 @@ struct Backlog {
 const size_t MOST_UNSENT = 256 << 10;
 // Data that the session has handed over can't be overtaken, and on this route all voice travels in the session. So only
 // this much may wait in the local socket, and as much in the bridge.
-const int ON_THE_WAY = 16 << 10;
+const int MOST_WAITING = 16 << 10;
 const size_t LONGEST_PING = 125;
 const int LAST_WORDS_MS = 2000; // for data that is left after the session has hung up
 
@@ -107,8 +107,8 @@ public:
     void run();
 
 private:
-    bool wantsWeb() const { return !webOver && !localOver && !toLocal.full() && toWeb.size() < MOST_UNSENT; }
-    bool wantsLocal() const { return !localOver && toWeb.size() < ON_THE_WAY; }
+    bool wantsWeb() const { return !webClosed && !localClosed && !toLocal.full() && toWeb.size() < MOST_UNSENT; }
+    bool wantsLocal() const { return !localClosed && toWeb.size() < MOST_WAITING; }
     bool wait();
     void readWeb();
     void readLocal();
@@ -119,10 +119,10 @@ private:
 
     TlsStream web;
     int local;
-    bool webOver = false, localOver = false;
+    bool webClosed = false, localClosed = false;
     bool localReadable = true, localWritable = true;
-    unsigned long long endsAt = 0; // deadline, set when the session has hung up
-    Backlog arrived;               // from the web server, not yet a whole frame
+    unsigned long long deadline = 0; // set when the session has hung up
+    Backlog arrived;                 // from the web server, not yet a whole frame
     Backlog toWeb, toLocal;
 };
 
@@ -130,7 +130,7 @@ private:
 
 void Bridge::run() {
     // What one side sent before it closed is still passed on to the other.
-    while ((!webOver || toLocal.size()) && (!localOver || toWeb.size()) && wait()) {
+    while ((!webClosed || toLocal.size()) && (!localClosed || toWeb.size()) && wait()) {
         readWeb();
         readLocal();
         writeWeb();
@@ -147,14 +147,14 @@ bool Bridge::wait() {
     short localEvents = (wantsLocal() ? POLLIN : 0) | (toLocal.size() ? POLLOUT : 0);
     // If no events are wanted, poll would still report a hang-up, again and again.
     pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0},
-                      {localEvents || !endsAt ? local : -1, localEvents, 0}};
+                      {localEvents || !deadline ? local : -1, localEvents, 0}};
     int patience = toWeb.size() || toLocal.size() ? 60000 : -1;
-    if (endsAt) patience = int(endsAt - GetTickCount64());
-    if (endsAt && patience <= 0) return false;
+    if (deadline) patience = int(deadline - GetTickCount64());
+    if (deadline && patience <= 0) return false;
     int events = poll(sides, 2, ready ? 0 : patience);
     if (events < 0) return errno == EINTR;
     web.polled(sides[0].revents);
-    if (sides[1].revents & POLLHUP && !endsAt) endsAt = GetTickCount64() + LAST_WORDS_MS;
+    if (sides[1].revents & POLLHUP && !deadline) deadline = GetTickCount64() + LAST_WORDS_MS;
     if (sides[1].revents & ~POLLOUT) localReadable = true;
     if (sides[1].revents & ~POLLIN) localWritable = true;
     return ready || events;
@@ -165,8 +165,8 @@ void Bridge::readWeb() {
     char piece[16384];
     long got = web.read(piece, sizeof piece);
     if (got > 0) arrived.bytes.append(piece, size_t(got));
-    webOver = got < 0;
-    while (!webOver && takeFrame()) {}
+    webClosed = got < 0;
+    while (!webClosed && takeFrame()) {}
 }
 
 // Handles one frame from the web server. Returns false if the next one is not complete yet.
@@ -182,7 +182,7 @@ bool Bridge::takeFrame() {
     if (more) length = 0;
     while (more--) length = length << 8 | byte(at++);
     if (length > (opcode == 9 ? LONGEST_PING : 64 << 20)) {
-        webOver = true;
+        webClosed = true;
         return false;
     }
     if (arrived.size() < header + length) return false;
@@ -192,9 +192,9 @@ bool Bridge::takeFrame() {
         for (size_t i = 0; i < length; i++) payload[i] ^= arrived.data()[at + i % 4];
     arrived.drop(header + length);
     if (opcode <= 2) toLocal.bytes += payload; // continuation, text and binary frames form one stream
-    if (opcode == 8) webOver = true;
+    if (opcode == 8) webClosed = true;
     if (opcode == 9) sendFrame(10, payload.data(), payload.size());
-    return !webOver;
+    return !webClosed;
 }
 
 void Bridge::sendFrame(int opcode, const char* payload, size_t size) {
@@ -212,12 +212,12 @@ void Bridge::sendFrame(int opcode, const char* payload, size_t size) {
 
 void Bridge::readLocal() {
     if (!wantsLocal() || !localReadable) return;
-    char piece[ON_THE_WAY];
+    char piece[MOST_WAITING];
     ssize_t got = recv(local, piece, sizeof piece, MSG_DONTWAIT);
     localReadable = got > 0 || errno == EINTR;
     if (got > 0) return sendFrame(2, piece, size_t(got));
-    localOver = got == 0 || (errno != EAGAIN && errno != EINTR);
-    if (localOver) sendFrame(8, nullptr, 0);
+    localClosed = got == 0 || (errno != EAGAIN && errno != EINTR);
+    if (localClosed) sendFrame(8, nullptr, 0);
 }
 
 void Bridge::writeWeb() {
@@ -255,7 +255,7 @@ static bool speaksClearHttp(int socket) {
 }
 
 int Net::wsBridge(std::string& error, int& wire) {
-    webVerified = portal = false;
+    webVerified = mayNeedSignIn = false;
     if (!webCtx) webCtx = newTlsContext(TLS1_2_VERSION);
     int connected = dialPort(webPort, CONNECT_MS, error);
     if (connected < 0) {
@@ -269,9 +269,9 @@ int Net::wsBridge(std::string& error, int& wire) {
         std::string answer;
         webVerified = systemVouches(web.tls, host);
         error = upgrade(web, host, answer);
-        portal = !webVerified && certFp(web.tls) != knownFp() && wantsSignIn(answer, host);
+        mayNeedSignIn = !webVerified && certFp(web.tls) != knownFp() && wantsSignIn(answer, host);
     } else {
-        portal = speaksClearHttp(connected);
+        mayNeedSignIn = speaksClearHttp(connected);
     }
     useSocket(-1);
     int ends[2];
@@ -282,7 +282,7 @@ int Net::wsBridge(std::string& error, int& wire) {
         return -1;
     }
     wire = fcntl(connected, F_DUPFD_CLOEXEC, 0);
-    setsockopt(ends[0], SOL_SOCKET, SO_SNDBUF, &ON_THE_WAY, sizeof ON_THE_WAY);
+    setsockopt(ends[0], SOL_SOCKET, SO_SNDBUF, &MOST_WAITING, sizeof MOST_WAITING);
     // The bridge may outlive the session and even the client, so it knows nothing but its two sockets.
     std::thread([web, local = ends[1]] { Bridge(web, local).run(); }).detach();
     return ends[0];

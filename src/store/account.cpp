@@ -52,16 +52,16 @@ void dropStoredToken() {
     if (tokenIsHere()) saveSecret(L"session.dat", "");
 }
 
-static std::future<bool> keeping; // the latest attempt to store the token
-static bool failed = false;       // the latest attempt failed; finishSignIn() tries again
+static std::future<bool> storing;  // the latest attempt to store the token
+static bool storingFailed = false; // finishSignIn() tries again
 
 void keepSignIn() {
-    keeping = onDisk([token = g_token] { return storeToken(token); });
+    storing = onDisk([token = g_token] { return storeToken(token); });
 }
 
 void forgetSignIn() {
-    keeping = {};
-    failed = false;
+    storing = {};
+    storingFailed = false;
     onDisk([] {
         dropStoredToken();
         return true;
@@ -69,19 +69,19 @@ void forgetSignIn() {
 }
 
 bool takeSignInFailure() {
-    const bool done = keeping.valid() && keeping.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-    if (done) failed = !keeping.get();
-    return done && failed;
+    const bool done = storing.valid() && storing.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    if (done) storingFailed = !storing.get();
+    return done && storingFailed;
 }
 
 void finishSignIn() {
-    if (takeSignInFailure() || failed) keepSignIn();
+    if (takeSignInFailure() || storingFailed) keepSignIn();
     finishPin();
 }
 
 bool sendResume() {
-    static bool read = false; // read it only once: after a sign-out, a slow disk may not have deleted it yet
-    if (!std::exchange(read, true) && g_token.empty()) g_token = storedToken();
+    static bool wasRead = false; // read it only once: after a sign-out, a slow disk may not have deleted it yet
+    if (!std::exchange(wasRead, true) && g_token.empty()) g_token = storedToken();
     if (g_token.empty()) return false;
     g_net.send(Pkt{"resume", {}}.s("token", g_token));
     return true;

@@ -15,18 +15,18 @@ static std::string listsIn(const Prefs& p) {
     return all;
 }
 
-static void takeLists(std::string text) {
+static void useLists(std::string text) {
     std::ranges::replace(text, ';', '\n');
-    Prefs theirs;
-    readPrefs(text, theirs);
-    g_prefs.mchans = theirs.mchans;
-    g_prefs.mguilds = theirs.mguilds;
-    g_prefs.dmmode = theirs.dmmode;
-    g_prefs.dmpeople = theirs.dmpeople;
-    g_prefs.srvmode = theirs.srvmode;
-    g_prefs.srvlist = theirs.srvlist;
-    g_prefs.gmprev = theirs.gmprev;
-    g_prefs.game = theirs.game;
+    Prefs stored;
+    readPrefs(text, stored);
+    g_prefs.mchans = stored.mchans;
+    g_prefs.mguilds = stored.mguilds;
+    g_prefs.dmmode = stored.dmmode;
+    g_prefs.dmpeople = stored.dmpeople;
+    g_prefs.srvmode = stored.srvmode;
+    g_prefs.srvlist = stored.srvlist;
+    g_prefs.gmprev = stored.gmprev;
+    g_prefs.game = stored.game;
     savePrefs();
 }
 
@@ -35,20 +35,20 @@ static void takeLists(std::string text) {
 void usePrefsOf(long long uid) {
     static const std::wstring file = appDir() + L"\\accounts.txt";
     static std::vector<std::string> lines;
-    std::string mine, text;
+    std::string myLists, text;
     if (lines.empty() && !readFile(file, text) && errno != ENOENT) return; // unreadable: try again at the next sign-in
     if (lines.empty()) lines = splitOn(text, '\n');
-    const long long before = lines.empty() ? 0 : toI(lines[0]);
-    if (before == uid) return;
+    const long long previous = lines.empty() ? 0 : toI(lines[0]);
+    if (previous == uid) return;
     text = std::to_string(uid) + "\n";
     for (size_t i = 1; i < lines.size(); i++) {
         const long long owner = toI(lines[i]);
-        if (owner == uid) mine = lines[i];
-        else if (owner && owner != before) text += lines[i] + "\n";
+        if (owner == uid) myLists = lines[i];
+        else if (owner && owner != previous) text += lines[i] + "\n";
     }
-    if (before) {
-        text += std::to_string(before) + listsIn(g_prefs) + "\n";
-        takeLists(mine);
+    if (previous) {
+        text += std::to_string(previous) + listsIn(g_prefs) + "\n";
+        useLists(myLists);
     }
     lines = splitOn(text, '\n');
     onDisk([text] { return writeFile(file, text); });

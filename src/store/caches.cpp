@@ -14,8 +14,8 @@ void askForChunk(const std::string& fid, long long offset) {
 Dl& startDownload(const std::string& fid) {
     Dl& dl = g_dl[fid];
     dl.bytes.clear();
-    dl.icon = dl.pauses = dl.bytesFreed = false;
-    dl.decoding = 0;
+    dl.icon = dl.onlyWhileShown = dl.bytesFreed = false;
+    dl.decodingJob = 0;
     dl.size = dl.received = 0;
     dl.state = DL_LOADING;
     askForChunk(fid, 0);
@@ -51,14 +51,14 @@ void measureLine(const Dl& dl, size_t bytes) {
 }
 
 void requestPreview(const std::string& fid, bool small) {
-    constexpr int MOST = 4, PATIENCE = 500, IN_VAIN = 60000; // ms
+    constexpr int MOST_PENDING = 4, PATIENCE_MS = 500, LOST_MS = 60000;
     if (fid.empty() || dlOf(fid).state != DL_NONE) return;
-    const int atOnce = small ? MOST : g_chunkMs ? std::clamp(PATIENCE / g_chunkMs, 1, MOST) : 1;
-    int coming = 0;
+    const int allowed = small ? MOST_PENDING : g_chunkMs ? std::clamp(PATIENCE_MS / g_chunkMs, 1, MOST_PENDING) : 1;
+    int pending = 0;
     for (const auto& [other, dl] : g_dl)
-        coming += dl.state == DL_LOADING && dl.pauses != small && !dl.decoding && dl.saves.empty() &&
-                  GetTickCount() - dl.askedAt < IN_VAIN;
-    if (coming >= atOnce) return;
+        pending += dl.state == DL_LOADING && dl.onlyWhileShown != small && !dl.decodingJob && dl.saves.empty() &&
+                   GetTickCount() - dl.askedAt < LOST_MS;
+    if (pending >= allowed) return;
     Dl& dl = g_dl[fid];
     if (dl.bytes.empty()) {
         startDownload(fid);
@@ -67,6 +67,6 @@ void requestPreview(const std::string& fid, bool small) {
         askForChunk(fid, dl.received);
     }
     dl.icon = small;
-    dl.pauses = !small;
+    dl.onlyWhileShown = !small;
     dl.lastUse = GetTickCount();
 }

@@ -28,14 +28,14 @@ struct Dl {
     std::shared_ptr<Gdiplus::Bitmap> image;         // for display, at most 1024 pixels a side
     std::shared_ptr<Gdiplus::Bitmap> full;          // in full size, only for the image viewer
     std::shared_ptr<Gdiplus::Bitmap> tiny;          // blurred placeholder
-    uint32_t lastUse = 0;    // tick of the last frame that painted it; housekeeping keeps what is on the screen
-    uint32_t askedAt = 0;    // tick of the request for the pending chunk
-    uint32_t fadeAt = 0;     // tick at which the picture began to replace the placeholder; 0 for no fade
-    unsigned decoding = 0;   // number of the pending decoding job; 0 if there is none
-    bool icon = false;       // requested as a small picture such as an avatar: if animated, its frames are kept small
-    bool pauses = false;     // the download pauses while the picture is not on the screen
-    bool bytesFreed = false; // the picture was decoded, and `bytes` released
-    bool tinyTried = false;  // decoding the message's own tiny preview was tried
+    uint32_t lastUse = 0;     // tick of the last frame that painted it; housekeeping keeps what is on the screen
+    uint32_t askedAt = 0;     // tick of the request for the pending chunk
+    uint32_t fadeAt = 0;      // tick at which the picture began to replace the placeholder; 0 for no fade
+    unsigned decodingJob = 0; // number of the pending job; 0 if there is none
+    bool icon = false;        // requested as a small picture such as an avatar: if animated, its frames are kept small
+    bool onlyWhileShown = false; // the download pauses while the picture is not on the screen
+    bool bytesFreed = false;     // the picture was decoded, and `bytes` released
+    bool tinyTried = false;      // decoding the message's own tiny preview was tried
 };
 
 extern std::map<std::string, Dl> g_dl; // by file id

@@ -6,17 +6,17 @@
 
 // The service's time minus steadyMs(), which nobody can change. Messages that arrive late make it too small, so the
 // largest value is the best.
-static std::atomic<long long> ahead{0};
-static std::atomic<bool> known{false}; // a message has arrived right after it was written, so `ahead` is right
+static std::atomic<long long> aheadMs{0};
+static std::atomic<bool> isExact{false}; // a message has arrived right after it was written, so `aheadMs` is right
 
 void heardTime(long long ms, bool justNow) {
     constexpr long long NONSENSE = 10'000'000'000'000; // the year 2286
     if (ms >= NONSENSE) return;
-    ahead = std::max(ahead.load(), ms - steadyMs());
-    if (justNow) known = true;
+    aheadMs = std::max(aheadMs.load(), ms - steadyMs());
+    if (justNow) isExact = true;
 }
 
 long long serviceNow() {
-    const long long heard = (steadyMs() + ahead) / 1000;
-    return known ? heard : std::max<long long>(heard, time(nullptr));
+    const long long heard = (steadyMs() + aheadMs) / 1000;
+    return isExact ? heard : std::max<long long>(heard, time(nullptr));
 }

@@ -60,16 +60,16 @@ struct Msg {
 // The loaded messages of a channel: one stretch without gaps. It reaches up to the newest message, unless the user
 // reads far back. The rest is loaded page by page, see pages.h.
 struct ChanState {
-    std::vector<Msg> msgs;  // oldest first
-    bool loaded = false;    // a page has arrived, or was refused
-    bool loading = false;   // a page was requested
-    bool more = false;      // the service has older messages
-    long long end = 0;      // newer messages, from this id on, are not loaded; 0 if the newest ones are
-    long long gap = 0;      // it is not known which messages lie between `end` and this id; 0 for no such gap
-    bool halve = false;     // the next request tries the middle of the gap instead of its end
-    long long again = 0;    // after a lost connection: the page before this id will replace the old messages; else 0
-    bool refused = false;   // the service refused the first page: only messages that arrived by themselves are here
-    std::vector<Msg> since; // messages that arrived while the newest page was pending, so they may not be in it
+    std::vector<Msg> msgs;     // oldest first
+    bool loaded = false;       // a page has arrived, or was refused
+    bool loading = false;      // a page was requested
+    bool more = false;         // the service has older messages
+    long long missingFrom = 0; // newer messages, from this id on, are not loaded; 0 if the newest ones are
+    long long gapEnd = 0;   // it is not known which messages lie between `missingFrom` and this id; 0 for no such gap
+    bool tryMiddle = false; // the next request tries the middle of the gap instead of its end
+    long long renewBefore = 0; // after a lost connection: the page before this id will replace the messages; else 0
+    bool refused = false;      // the service refused the first page: only messages that arrived by themselves are here
+    std::vector<Msg> arrivedMeanwhile; // while the newest page was pending, so they may not be in it
     uint32_t askedAt = 0;
     int height = 0;       // of the painted list, in pixels
     uint32_t shownAt = 0; // tick of the last frame that showed the channel

@@ -7,7 +7,7 @@
 
 class UploadPace {
 public:
-    static constexpr size_t LEAST_PIECE = 16 << 10, LARGEST_PIECE = 256 << 10, MOST = 1 << 20; // in bytes
+    static constexpr size_t LEAST_PIECE = 16 << 10, LARGEST_PIECE = 256 << 10, LARGEST_WINDOW = 1 << 20; // in bytes
 
     size_t piece() const;                         // size of the next packet
     size_t window() const { return allowed; }     // limit for all bytes that are not acknowledged yet
@@ -15,6 +15,6 @@ public:
 
 private:
     size_t allowed = 4 * LEAST_PIECE;
-    uint32_t quickest = UINT32_MAX; // shortest answer time, in ms: what exceeds it was spent waiting in a queue
+    uint32_t shortestMs = UINT32_MAX; // shortest answer time, in ms: what exceeds it was spent waiting in a queue
 };
 extern UploadPace g_uploadPace; // shared by all uploads, since they share the connection

@@ -10,60 +10,59 @@ bool historyOutstanding(const ChanState& chan) {
     return chan.loading && int(g_net.answeredUpTo() - chan.askedAt) < int(HISTORY_ANSWER_MS);
 }
 
-// The page covers the ids from `from` to `to`, the loaded messages those from `begin` to `end`.
 bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool more) {
-    std::vector<Msg>& held = chan.msgs;
-    const bool live = !chan.loaded || chan.refused; // only messages that arrived by themselves
-    const long long from = more && !page.empty() ? page.front().mid : 0, to = before ? before : PRESENT;
-    const long long end = chan.end ? chan.end : PRESENT;
-    const long long begin = !chan.more && !live ? 0 : held.empty() ? end : held.front().mid;
-    if (from > end) {
-        chan.gap = from;
-        chan.halve = !chan.halve;
+    std::vector<Msg>& loaded = chan.msgs;
+    const bool onlyArrived = !chan.loaded || chan.refused; // only messages that arrived by themselves
+    const long long pageBegin = more && !page.empty() ? page.front().mid : 0, pageEnd = before ? before : PRESENT;
+    const long long loadedEnd = chan.missingFrom ? chan.missingFrom : PRESENT;
+    const long long loadedBegin = !chan.more && !onlyArrived ? 0 : loaded.empty() ? loadedEnd : loaded.front().mid;
+    if (pageBegin > loadedEnd) {
+        chan.gapEnd = pageBegin;
+        chan.tryMiddle = !chan.tryMiddle;
     }
-    if (from > end || begin > to) return false;
-    if (live) {
-        std::erase_if(held, [=](const Msg& m) { return m.mid < from; });
+    if (pageBegin > loadedEnd || loadedBegin > pageEnd) return false;
+    if (onlyArrived) {
+        std::erase_if(loaded, [=](const Msg& m) { return m.mid < pageBegin; });
         chan.more = true;
     }
 
     // The page has the newer version of messages that both have. Loaded messages that it lacks were deleted.
     const long long last = page.empty() ? 0 : page.back().mid;
     if (!page.empty()) {
-        auto older = std::ranges::find_if(held, [&](const Msg& m) { return m.mid >= page.front().mid; });
-        auto newer = std::ranges::find_if(older, held.end(), [&](const Msg& m) { return m.mid > last; });
-        if (older != held.begin())
-            page.insert(page.begin(), std::move_iterator(held.begin()), std::move_iterator(older));
-        page.insert(page.end(), std::move_iterator(newer), std::move_iterator(held.end()));
-        held = std::move(page);
+        auto older = std::ranges::find_if(loaded, [&](const Msg& m) { return m.mid >= page.front().mid; });
+        auto newer = std::ranges::find_if(older, loaded.end(), [&](const Msg& m) { return m.mid > last; });
+        if (older != loaded.begin())
+            page.insert(page.begin(), std::move_iterator(loaded.begin()), std::move_iterator(older));
+        page.insert(page.end(), std::move_iterator(newer), std::move_iterator(loaded.end()));
+        loaded = std::move(page);
     }
-    if (!from) chan.more = false;
-    if (to <= end) return true;
-    chan.end = before;
-    chan.halve = last < end && !chan.halve;
-    if (!before || chan.gap < before) chan.gap = 0;
+    if (!pageBegin) chan.more = false;
+    if (pageEnd <= loadedEnd) return true;
+    chan.missingFrom = before;
+    chan.tryMiddle = last < loadedEnd && !chan.tryMiddle;
+    if (!before || chan.gapEnd < before) chan.gapEnd = 0;
     return true;
 }
 
 void takePage(ChanState& chan, std::vector<Msg> page, long long before, bool more) {
     chan.msgs = std::move(page);
     chan.more = more;
-    chan.end = before;
-    chan.gap = chan.again = 0;
-    chan.halve = false;
+    chan.missingFrom = before;
+    chan.gapEnd = chan.renewBefore = 0;
+    chan.tryMiddle = false;
 }
 
 void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool more, long long seen) {
-    std::vector<Msg>& held = chan.msgs;
+    std::vector<Msg>& loaded = chan.msgs;
     const long long first = page.empty() ? 0 : page.front().mid;
-    chan.again = 0;
-    if (chan.end) std::erase_if(held, [&](const Msg& m) { return m.mid >= chan.end; });
+    chan.renewBefore = 0;
+    if (chan.missingFrom) std::erase_if(loaded, [&](const Msg& m) { return m.mid >= chan.missingFrom; });
     const auto isDeleted = [&](const Msg& m) { return m.mid > page.back().mid && (!before || m.mid < before); };
-    if (first) std::erase_if(held, isDeleted);
-    if (!before && !held.empty()) chan.end = held.back().mid + 1; // newer ones may be missing in front of the page
+    if (first) std::erase_if(loaded, isDeleted);
+    if (!before && !loaded.empty()) chan.missingFrom = loaded.back().mid + 1; // the page may begin later
     if (!first || !joinPage(chan, page, before, more)) return takePage(chan, std::move(page), before, more);
-    if (more && seen && seen < first) return void(chan.again = first);
-    std::erase_if(held, [=](const Msg& m) { return m.mid < first; });
+    if (more && seen && seen < first) return void(chan.renewBefore = first);
+    std::erase_if(loaded, [=](const Msg& m) { return m.mid < first; });
     chan.more = more;
 }
 
@@ -71,25 +70,26 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
 // found. After a page that went too far, requests alternate between the page before it, which would close the gap, and
 // the middle of the gap. So neither a long silence nor a flood of messages costs more than a few pages.
 long long nextPageBefore(const ChanState& chan, long long newest) {
-    if (chan.gap > chan.end) return chan.halve ? chan.end + (chan.gap - chan.end + 1) / 2 : chan.gap;
+    if (chan.gapEnd > chan.missingFrom)
+        return chan.tryMiddle ? chan.missingFrom + (chan.gapEnd - chan.missingFrom + 1) / 2 : chan.gapEnd;
     if (chan.msgs.empty()) return 0;
     const std::vector<Msg>& msgs = chan.msgs;
-    const long long last = msgs.back().mid, some = msgs[msgs.size() - std::min(msgs.size(), SOME)].mid;
-    const long long silence = chan.gap == chan.end ? 0 : chan.end - last;
-    const long long before = chan.end + std::max({last - some, 3 * silence, (long long)SOME});
+    const long long last = msgs.back().mid, earlier = msgs[msgs.size() - std::min(msgs.size(), SOME)].mid;
+    const long long silence = chan.gapEnd == chan.missingFrom ? 0 : chan.missingFrom - last;
+    const long long before = chan.missingFrom + std::max({last - earlier, 3 * silence, (long long)SOME});
     return before > newest ? 0 : before;
 }
 
 long long pageWith(const ChanState& chan, long long mid) {
     if (chan.msgs.empty() || mid > chan.msgs.front().mid) return mid + 1;
-    const long long first = chan.msgs.front().mid, some = chan.msgs[std::min(chan.msgs.size(), SOME) - 1].mid;
-    return first - mid < some - first ? first : mid + 1;
+    const long long first = chan.msgs.front().mid, later = chan.msgs[std::min(chan.msgs.size(), SOME) - 1].mid;
+    return first - mid < later - first ? first : mid + 1;
 }
 
 bool coversMessage(const ChanState& chan, long long mid) {
     if (!chan.loaded || chan.refused) return false;
     const bool below = !chan.more || (!chan.msgs.empty() && chan.msgs.front().mid <= mid);
-    return below && (!chan.end || mid < chan.end);
+    return below && (!chan.missingFrom || mid < chan.missingFrom);
 }
 
 long long newestIn(long long cid) {

@@ -9,18 +9,18 @@
 
 // ---- reported changes ----
 
-static std::vector<long long> g_told;
-static size_t g_before = 1; // number of reports before those in g_told, which are forgotten
+static std::vector<long long> g_changed;
+static size_t g_forgotten = 1; // number of older reports, which are forgotten
 
 void personChanged(long long uid) {
     constexpr size_t MANY = 5000; // with more changes, rebuilding the lists is as quick
-    if (g_told.size() == MANY) peopleChanged();
-    g_told.push_back(uid);
+    if (g_changed.size() == MANY) peopleChanged();
+    g_changed.push_back(uid);
 }
 
 void peopleChanged() {
-    g_before += g_told.size() + 1;
-    g_told.clear();
+    g_forgotten += g_changed.size() + 1;
+    g_changed.clear();
 }
 
 // ---- lists ----
@@ -38,11 +38,12 @@ void PeopleInOrder::move(std::vector<long long> people) {
 }
 
 const std::vector<PeopleInOrder::Entry>& PeopleInOrder::now() {
-    const size_t told = g_before + g_told.size();
-    if (seen == told) return entries;
-    if (seen < g_before) entries.clear();
-    move(seen < g_before ? all() : std::vector(g_told.begin() + ptrdiff_t(seen - g_before), g_told.end()));
-    seen = told;
+    const size_t reported = g_forgotten + g_changed.size();
+    if (applied == reported) return entries;
+    if (applied < g_forgotten) entries.clear();
+    move(applied < g_forgotten ? all()
+                               : std::vector(g_changed.begin() + ptrdiff_t(applied - g_forgotten), g_changed.end()));
+    applied = reported;
     changes++;
     return entries;
 }

@@ -28,7 +28,7 @@ private:
     std::function<std::vector<long long>()> all;
     std::function<std::string(long long)> keyOf;
     std::vector<Entry> entries;
-    size_t seen = 0; // number of reported changes that are in `entries`
+    size_t applied = 0; // number of reported changes that are in `entries`
     unsigned changes = 0;
 };
 

@@ -55,7 +55,7 @@ public:
         decimal("invol", p.invol, 0, 2);
         decimal("outvol", p.outvol, 0, 2);
         flag("ptt", p.ptt);
-        if (mine("pttkey", std::to_string(p.pttkey)) && whole() >= 1 && whole() <= 255) p.pttkey = whole();
+        if (writeOrMatch("pttkey", std::to_string(p.pttkey)) && whole() >= 1 && whole() <= 255) p.pttkey = whole();
         flag("mute", p.mute);
         flag("deaf", p.deaf);
         oneOf("res", p.res, {480, 720, 1080});
@@ -73,7 +73,7 @@ public:
         flag("anim", p.anim);
         decimal("vmvol", p.vmvol, 0, 2);
         decimal("vidvol", p.vidvol, 0, 2);
-        if (mine("sharev", std::to_string(SHARE_FORMAT))) shareFormat = whole();
+        if (writeOrMatch("sharev", std::to_string(SHARE_FORMAT))) shareFormat = whole();
         flag("dev", p.dev);
         flag("plcode", p.plcode);
         ids("mchans", p.mchans);
@@ -91,45 +91,45 @@ public:
 
 private:
     // Writes the line, or returns true if it is the one being read.
-    bool mine(const char* name, const std::string& now) {
+    bool writeOrMatch(const char* name, const std::string& now) {
         if (!reading) written += std::string(name) + "=" + now + "\n";
         return reading && key == name;
     }
     int whole() const { return (int)toI(value); }
 
     void number(const char* name, int& n, int low, int high) {
-        if (mine(name, std::to_string(n))) n = std::clamp(whole(), low, high);
+        if (writeOrMatch(name, std::to_string(n))) n = std::clamp(whole(), low, high);
     }
     void oneOf(const char* name, int& n, std::initializer_list<int> allowed) {
-        if (!mine(name, std::to_string(n))) return;
+        if (!writeOrMatch(name, std::to_string(n))) return;
         if (std::find(allowed.begin(), allowed.end(), whole()) != allowed.end()) n = whole();
     }
     void bits(const char* name, int& n) {
-        if (mine(name, std::to_string(n))) n = whole() & 0xFF;
+        if (writeOrMatch(name, std::to_string(n))) n = whole() & 0xFF;
     }
     void colour(const char* name, int& rgb) {
-        if (mine(name, std::to_string(rgb))) rgb = whole() < 0 ? -1 : whole() & 0xFFFFFF;
+        if (writeOrMatch(name, std::to_string(rgb))) rgb = whole() < 0 ? -1 : whole() & 0xFFFFFF;
     }
     void flag(const char* name, bool& on) {
-        if (mine(name, on ? "1" : "0")) on = whole() != 0;
+        if (writeOrMatch(name, on ? "1" : "0")) on = whole() != 0;
     }
     void decimal(const char* name, float& n, float low, float high, int decimals = 2) {
-        if (mine(name, fixed(n, decimals))) n = std::clamp((float)toF(value), low, high);
+        if (writeOrMatch(name, fixed(n, decimals))) n = std::clamp((float)toF(value), low, high);
     }
     void text(const char* name, std::string& s) {
-        if (mine(name, s)) s = value;
+        if (writeOrMatch(name, s)) s = value;
     }
     void status(const char* name, std::string& s) {
-        if (mine(name, s) && isStatus(value)) s = value;
+        if (writeOrMatch(name, s) && isStatus(value)) s = value;
     }
     void ids(const char* name, std::set<long long>& set) {
-        if (!mine(name, idsToCsv(set))) return;
+        if (!writeOrMatch(name, idsToCsv(set))) return;
         for (long long id : csvToIds(value)) set.insert(id);
     }
     void volumes(const char* name, float (&v)[7]) {
         std::string now;
         for (float volume : v) now += (now.empty() ? "" : ",") + fixed(volume, 2);
-        if (!mine(name, now)) return;
+        if (!writeOrMatch(name, now)) return;
         std::vector<std::string> pieces = splitOn(value, ',');
         if (pieces.empty()) pieces = {""};
         for (size_t i = 0; i < pieces.size() && i < std::size(v); i++)
@@ -139,7 +139,7 @@ private:
         std::string now;
         for (int i = 0; i < 4; i++)
             now += (i ? "," : "") + std::to_string(p.bindVk[i]) + ":" + std::to_string(p.bindMods[i]);
-        if (!mine(name, now)) return;
+        if (!writeOrMatch(name, now)) return;
         std::vector<std::string> pieces = splitOn(value, ',');
         for (size_t i = 0; i < pieces.size() && i < 4; i++) {
             size_t colon = pieces[i].find(':');
@@ -176,38 +176,38 @@ void readPrefs(const std::string& text, Prefs& p) {
 
 static std::wstring file() { return appDir() + L"\\settings.ini"; }
 
-static bool waiting = false;      // there are changes that are not being written yet
-static std::future<bool> writing; // the latest write
-static bool failed = false;       // the latest write failed: the next change and finishPrefs() try again
-static bool untold = false;
-static bool unread = false; // settings.ini exists but couldn't be read at the start, so it must not be overwritten
+static bool unsaved = false;       // some changes are not being written yet
+static std::future<bool> writing;  // the latest write
+static bool writeFailed = false;   // the latest write failed: the next change and finishPrefs() try again
+static bool failureUntold = false; // to the user
+static bool unreadable = false; // settings.ini exists but couldn't be read at the start, so it must not be overwritten
 
-static bool write(const std::string& text) { return !unread && writeFile(file(), text); }
+static bool write(const std::string& text) { return !unreadable && writeFile(file(), text); }
 
 void saveWaitingPrefs() {
     bool busy = writing.valid() && writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
-    if (writing.valid() && !busy) untold = failed = !writing.get();
-    if (!waiting || busy || GetCapture()) return;
-    waiting = false;
+    if (writing.valid() && !busy) failureUntold = writeFailed = !writing.get();
+    if (!unsaved || busy || GetCapture()) return;
+    unsaved = false;
     writing = onDisk([text = prefsText(g_prefs)] { return write(text); });
 }
 
-bool takePrefsFailure() { return std::exchange(untold, false); }
+bool takePrefsFailure() { return std::exchange(failureUntold, false); }
 
 void finishPrefs() {
-    if (writing.valid()) failed = !writing.get();
-    if (waiting || failed) write(prefsText(g_prefs));
-    waiting = failed = false;
+    if (writing.valid()) writeFailed = !writing.get();
+    if (unsaved || writeFailed) write(prefsText(g_prefs));
+    unsaved = writeFailed = false;
 }
 
 void savePrefs() {
     if (g_onPrefsChanged) g_onPrefsChanged();
-    waiting = true;
+    unsaved = true;
     saveWaitingPrefs();
 }
 
 void loadPrefs() {
     std::string text;
-    unread = !readFile(file(), text) && errno != ENOENT;
+    unreadable = !readFile(file(), text) && errno != ENOENT;
     if (!text.empty()) readPrefs(text, g_prefs);
 }

@@ -16,20 +16,20 @@ struct Gap {
 struct Marks {
     long long read = 0;             // newest message that I have read
     long long known = 0;            // newest message that exists, as far as I know
-    long long named = 0;            // newest message, if unread and known only from the channel's record; otherwise 0
+    long long fromRecord = 0;       // newest message, if unread and known only from the channel's record; otherwise 0
     std::map<long long, bool> news; // unread messages of others; true: for me
     std::vector<Gap> gaps;          // oldest first
     int pages = 0;                  // number of pages that have arrived to close them
 
-    bool any() const { return named || !news.empty(); }
-    bool misses(long long mid) const {
+    bool any() const { return fromRecord || !news.empty(); }
+    bool mayMiss(long long mid) const {
         return std::ranges::any_of(gaps, [mid](const Gap& gap) { return gap.first <= mid && mid < gap.end; });
     }
 
     void readTo(long long mid) {
         read = std::max(read, mid);
         known = std::max(known, read);
-        if (named <= read) named = 0;
+        if (fromRecord <= read) fromRecord = 0;
         news.erase(news.begin(), news.upper_bound(read));
     }
     // Unlike readTo(), ends the search for missing messages: on the other device I may have seen them all.
@@ -59,7 +59,7 @@ Marks& marksOf(long long cid) {
 // The service keeps no read mark for the chat of a voice channel.
 bool hasReadMark(const Channel& c) { return c.kind == CH_TEXT || c.kind == CH_DM; }
 
-void tellRead(long long cid) {
+void sendRead(long long cid) {
     const long long mid = marksOf(cid).read;
     const auto channel = g_channels.find(cid);
     if (channel == g_channels.end() || !hasReadMark(channel->second)) return;
@@ -100,8 +100,8 @@ int countForMe(long long cid) {
     const Channel& c = channelOf(cid);
     if (c.req == 1 || friendOf(c.peer) == "blocked") return 0;
     const Marks& marks = lookUp(g_marks, cid);
-    const bool isNamedForMe = marks.named && c.kind == CH_DM;
-    return isNamedForMe + int(std::ranges::count_if(marks.news, [](const auto& m) { return m.second; }));
+    const bool isForMeByRecord = marks.fromRecord && c.kind == CH_DM;
+    return isForMeByRecord + int(std::ranges::count_if(marks.news, [](const auto& m) { return m.second; }));
 }
 
 std::vector<long long> unreadChannels() {
@@ -114,11 +114,11 @@ std::vector<long long> unreadChannels() {
 void messageArrived(const Msg& m, long long cid, bool sentHere) {
     Marks& marks = marksOf(cid);
     marks.known = std::max(marks.known, m.mid);
-    if (marks.named == m.mid) marks.named = 0; // the channel's record arrived first
+    if (marks.fromRecord == m.mid) marks.fromRecord = 0; // the channel's record arrived first
     if (m.uid == g_me.id && !sentHere) marks.readElsewhere(m.mid);
     else if (isNews(m) && m.mid > marks.read) addNews(marks, m, cid);
     else if (!isNews(m) && !marks.any()) marks.readTo(m.mid);
-    tellRead(cid);
+    sendRead(cid);
 }
 
 void messageDeleted(long long cid, long long mid) {
@@ -130,18 +130,18 @@ void channelRecordArrived(long long cid) {
     if (!hasReadMark(c)) return;
     Marks& marks = marksOf(cid);
     if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end()); // deleted while I was away
-    if (marks.named > c.last) marks.named = c.last > marks.read ? c.last : 0;
+    if (marks.fromRecord > c.last) marks.fromRecord = c.last > marks.read ? c.last : 0;
     if (c.last > marks.known) {
         // While I am connected, the messages themselves arrive, too, unless the channel is new to me.
         if (marks.gaps.empty()) marks.pages = 0;
         if (g_syncing || !marks.known) marks.addGap(marks.known + 1, c.last + 1);
-        marks.named = marks.known = c.last;
+        marks.fromRecord = marks.known = c.last;
     }
     marks.readElsewhere(c.ack);
     // The service may not know what I read without a connection. If the message that I read was deleted, later records
     // may name an older one: then there is nothing to tell the service.
     if (!g_syncing) c.ack = std::max(c.ack, marks.read);
-    tellRead(cid);
+    sendRead(cid);
 }
 
 long long missedBefore(long long cid) {
@@ -158,11 +158,12 @@ std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long l
     const long long joined = memberOf(channelOf(cid).gid, g_me.id).joined;
     const auto isOld = [joined](const Msg& m) { return m.ts / 1000 < joined; };
     for (const Msg& m : page) {
-        if (!isNews(m) || isOld(m) || !(marks.misses(m.mid) || m.mid == marks.named)) continue;
+        if (!isNews(m) || isOld(m) || !(marks.mayMiss(m.mid) || m.mid == marks.fromRecord)) continue;
         if ((m.mid > marks.read || isForMe(m, cid)) && addNews(marks, m, cid)) news.push_back(m);
     }
     const long long end = before ? before : PRESENT;
-    if (marks.named < end && !page.empty() && !isOld(page.back())) marks.named = 0; // it is in this page, or deleted
+    if (marks.fromRecord < end && !page.empty() && !isOld(page.back()))
+        marks.fromRecord = 0; // in this page, or deleted
     marks.closeGaps(more && !isOld(page.front()) ? page.front().mid : 0, end);
     if (++marks.pages >= MOST_PAGES) marks.gaps.clear();
     return news;
@@ -177,14 +178,14 @@ long long readUpTo(long long cid, long long mid) {
     const long long before = marks.read;
     marks.readTo(mid);
     if (channelOf(cid).kind == CH_DM) marks.gaps.clear(); // only mentions are still looked for further up
-    tellRead(cid);
+    sendRead(cid);
     return before;
 }
 
 void hideMarks(long long cid) {
     const auto found = g_marks.find(cid);
     if (found == g_marks.end()) return;
-    found->second.named = 0;
+    found->second.fromRecord = 0;
     found->second.news.clear();
     found->second.gaps.clear();
 }

@@ -117,7 +117,7 @@ TEST_F(Composer, AnEditWhoseMessageIsGoneIsOffered) {
 TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     const std::vector<Rec> page = {{{"cid", "5"}, {"more", "0"}},
                                    {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}};
-    g_chan[5].end = 5; // somebody reads far back
+    g_chan[5].missingFrom = 5; // somebody reads far back
     key(VK_UP);
     type(" and ew");
     for (int vk : {VK_LEFT, VK_LEFT}) key(vk);
@@ -133,7 +133,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
 
-    g_chan[5].end = 5;
+    g_chan[5].missingFrom = 5;
     key(VK_UP);
     type(" again");
     selectChannel(6);
@@ -147,7 +147,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     EXPECT_EQ(g_editing, 10);
 
     key(VK_ESCAPE);
-    g_chan[5].end = 5;
+    g_chan[5].missingFrom = 5;
     key(VK_UP);
     type("never mind");
     key(VK_ESCAPE);
@@ -158,7 +158,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
 
 // A reader far back pages on meanwhile. And the newest page may never come.
 TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
-    g_chan[5].end = 5;
+    g_chan[5].missingFrom = 5;
     for (const char* before : {"5", ""}) g_net.send(Pkt("history").s("cid", 5).s("before", before));
     key(VK_UP);
     receive("history", {{{"cid", "5"}, {"more", "1"}}, {{"cid", "5"}, {"mid", "3"}, {"uid", "1"}, {"content", "old"}}});

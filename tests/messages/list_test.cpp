@@ -466,7 +466,7 @@ TEST_F(Past, WhatOneReadsIsWhole) {
         }
         if (!upTo(4)) settle();
         else paint();
-        if (chanStateOf(CID).again) continue; // what showed before stands until its page is here
+        if (chanStateOf(CID).renewBefore) continue; // what showed before stands until its page is here
         const std::vector<int> ids = shown();
         if (ids.empty()) continue;
         auto first = there.find(ids.front());
@@ -474,7 +474,7 @@ TEST_F(Past, WhatOneReadsIsWhole) {
         ASSERT_TRUE(left >= ids.size() && std::equal(ids.begin(), ids.end(), first)) << step << ": " << what;
     }
     settle();
-    for (int i = 0; i < 400 && chanStateOf(CID).end; i++) { // the way down leads to the newest
+    for (int i = 0; i < 400 && chanStateOf(CID).missingFrom; i++) { // the way down leads to the newest
         scrollTo(0);
         settle();
     }

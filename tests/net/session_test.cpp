@@ -388,7 +388,7 @@ TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
         relay.forget();
         clock.skip(8); // it has been silent for long enough to get some time
         ASSERT_TRUE(noticesSilence());
-        ASSERT_TRUE(client.until([this] { return client.net.found.load(); }));
+        ASSERT_TRUE(client.until([this] { return client.net.nextFound.load(); }));
         EXPECT_FALSE(client.lost(500));
         if (wakes) relay.forget(false);
         else clock.skip(20);

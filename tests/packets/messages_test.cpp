@@ -222,7 +222,7 @@ TEST_F(Messages, ChangesAndDeletions) {
 
 TEST_F(Messages, WhatIsToldWhileANewConnectionWaitsForThePageIsThereThoughThatHadBeenReadBefore) {
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2)});
-    g_chan[10].again = PRESENT;
+    g_chan[10].renewBefore = PRESENT;
     g_chan[10].loading = true;
     receive("msg", {message(4, 2)});
     receive("msg", {message(5, 2)});
@@ -230,14 +230,14 @@ TEST_F(Messages, WhatIsToldWhileANewConnectionWaitsForThePageIsThereThoughThatHa
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2), message(3, 2)});
     EXPECT_EQ(loaded(10), "1 2 3 5 ");
 
-    g_chan[10].again = PRESENT; // the newest two were deleted while there was no line
+    g_chan[10].renewBefore = PRESENT; // the newest two were deleted while there was no line
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2)});
     EXPECT_EQ(loaded(10), "1 2 ");
 
     const auto page = [](std::vector<Rec> records) { return parseMsgs(records, 0); };
     ChanState& chan = g_chan[10]; // the reader has scrolled up before the newest page came: his own follows
     renewPage(chan, page({message(2, 2), message(3, 2)}), 0, true, 1);
-    ASSERT_EQ(chan.again, 2);
+    ASSERT_EQ(chan.renewBefore, 2);
     renewPage(chan, page({message(1, 2)}), 2, false, 1);
     EXPECT_EQ(loaded(10), "1 2 3 ");
 }

@@ -64,7 +64,7 @@ struct Store : testing::Test {
         finishDiskWork();
         endDiskWork();
         for (const auto& [fid, dl] : g_dl)
-            for (; dl.decoding; Sleep(1)) takePictures();
+            for (; dl.decodingJob; Sleep(1)) takePictures();
     }
 
     // Somebody has written something; in a server's channel it mentions me if it is for me.

@@ -50,7 +50,7 @@ static void save(const std::string& fid, const Dl& dl, const std::string& chunk)
 static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
     bool fullSize = fid == g_lightboxRefetch;
     if (fullSize) g_lightboxRefetch.clear();
-    dl.decoding = 0;
+    dl.decodingJob = 0;
     dl.lastUse = GetTickCount();
     if (!picture.whole) {
         endDownload(dl, DL_FAILED);
@@ -69,14 +69,14 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
 
 static void decode(const std::string& fid, Dl& dl) {
     static unsigned count = 0;
-    unsigned number = dl.decoding = ++count;
+    unsigned number = dl.decodingJob = ++count;
     qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? ICON_SIDE : MOVING_SIDE)};
     if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)};
     const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // faces are small enough to be kept
     makeRoomForPictures();
     decodePicture(std::exchange(dl.bytes, {}), side, shown, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);
-        if (found == g_dl.end() || found->second.decoding != number) return; // the download has begun again meanwhile
+        if (found == g_dl.end() || found->second.decodingJob != number) return; // the download has begun again
         showPicture(fid, found->second, picture);
         repaint();
     });
@@ -103,7 +103,7 @@ void onFileData(Pkt& p) {
     auto found = g_dl.find(fid);
     if (found == g_dl.end()) return;
     Dl& dl = found->second;
-    if (dl.state != DL_LOADING || dl.decoding || toI(p.g("off")) != dl.received) return; // late or repeated
+    if (dl.state != DL_LOADING || dl.decodingJob || toI(p.g("off")) != dl.received) return; // late or repeated
 
     std::string chunk = p.g("d");
     measureLine(dl, chunk.size());
@@ -116,7 +116,7 @@ void onFileData(Pkt& p) {
         repaint();
     } else if (dl.bytes += chunk; dl.received >= dl.size) {
         complete(fid, dl);
-    } else if (dl.pauses && !onScreen(dl.lastUse)) {
+    } else if (dl.onlyWhileShown && !onScreen(dl.lastUse)) {
         dl.state = DL_NONE; // pauses; if a popup still shows it, its next frame asks for the rest
         repaint();
         invalidateCards();

@@ -37,12 +37,13 @@ static void onMsg(const Pkt& p) {
     std::vector<Msg>& msgs = chan.msgs;
     auto place =
         std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
-    const bool follows = chan.again != PRESENT && (!chan.end || m.mid < chan.end); // otherwise it comes with its page
+    // Otherwise it comes with its page.
+    const bool follows = chan.renewBefore != PRESENT && (!chan.missingFrom || m.mid < chan.missingFrom);
     if (follows && (place == msgs.end() || place->mid != m.mid)) {
         msgs.insert(place, m);
         g_msgBorn[m.mid] = GetTickCount();
     }
-    if (!follows && chan.loading) chan.since.push_back(m);
+    if (!follows && chan.loading) chan.arrivedMeanwhile.push_back(m);
     g_activity[cid] = m.ts;
     auto channel = g_channels.find(cid);
     if (channel != g_channels.end()) {
@@ -66,7 +67,7 @@ static std::vector<std::vector<Msg>*> listsWith(long long cid) {
     invalidateCards();
     std::vector<std::vector<Msg>*> lists{&g_pins, &g_searchRes};
     if (auto chan = g_chan.find(cid); chan != g_chan.end())
-        lists.insert(lists.end(), {&chan->second.msgs, &chan->second.since});
+        lists.insert(lists.end(), {&chan->second.msgs, &chan->second.arrivedMeanwhile});
     return lists;
 }
 
@@ -122,19 +123,21 @@ static void onHistory(const Pkt& p) {
     const bool jump = bringsJump(cid, before, page);
     const bool isToShow = !before || cid == g_selChan; // otherwise it only tells what I have missed
     sawMissed(cid, page, before, more);
-    if ((before ? before : PRESENT) == chan.again) renewPage(chan, std::move(page), before, more, firstInView(cid));
+    if ((before ? before : PRESENT) == chan.renewBefore)
+        renewPage(chan, std::move(page), before, more, firstInView(cid));
     else if (isToShow && !joinPage(chan, page, before, more) && jump) takePage(chan, std::move(page), before, more);
 
     if (!before)
-        for (Msg& m : std::exchange(chan.since, {}))
-            if (!chan.end && (chan.msgs.empty() || chan.msgs.back().mid < m.mid)) chan.msgs.push_back(std::move(m));
+        for (Msg& m : std::exchange(chan.arrivedMeanwhile, {}))
+            if (!chan.missingFrom && (chan.msgs.empty() || chan.msgs.back().mid < m.mid))
+                chan.msgs.push_back(std::move(m));
 
     chan.loaded = true;
     chan.loading = false;
     chan.refused = false;
     if (!chan.msgs.empty()) {
         const long long newest = channelOf(cid).last;
-        if (newest && chan.msgs.back().mid >= newest) chan.end = 0;
+        if (newest && chan.msgs.back().mid >= newest) chan.missingFrom = 0;
         heardTime(chan.msgs.back().ts, false);
         long long& activity = g_activity[cid];
         activity = std::max(activity, chan.msgs.back().ts);
@@ -143,7 +146,7 @@ static void onHistory(const Pkt& p) {
         if (first) g_contentTick = GetTickCount();
         startAnim();
     }
-    if (g_editsLast && cid == g_selChan && !chan.end) editLastOwn();
+    if (g_editsLast && cid == g_selChan && !chan.missingFrom) editLastOwn();
     sawPage(cid);
     if (cid != g_selChan || (showsNewest(cid) && !g_jumpMid)) reviewMissed(); // else the user needs other pages first
     repaint();
@@ -152,7 +155,7 @@ static void onHistory(const Pkt& p) {
 void historyRefused(long long cid) {
     ChanState& chan = g_chan[cid];
     // The loaded messages end too early, and I may not read the rest: the list begins again with the next new message.
-    if (chan.again == PRESENT || (cid == g_jumpCid && g_jumpMid == PRESENT)) chan = {.loading = true};
+    if (chan.renewBefore == PRESENT || (cid == g_jumpCid && g_jumpMid == PRESENT)) chan = {.loading = true};
     if (endJump(cid)) chan.loading = false;
     else chan.askedAt = GetTickCount(); // as after a page that does not come: it is asked for again after a while
     if (!chan.loaded) {

@@ -33,8 +33,8 @@ static void replaceRecords(const Pkt& p) {
     g_syncing = true;
     for (const Rec& rec : p.records) applyRec(rec);
     g_syncing = false;
-    if (!reading.again || !g_channels.count(g_selChan)) return;
-    requestHistory(g_selChan, (g_chan[g_selChan] = std::move(reading)).again);
+    if (!reading.renewBefore || !g_channels.count(g_selChan)) return;
+    requestHistory(g_selChan, (g_chan[g_selChan] = std::move(reading)).renewBefore);
 }
 
 // `returns`: the main window has been open before, so the home view may be what the user had chosen.
@@ -89,7 +89,7 @@ void onReady(const Pkt& p) {
     unsentSignedIn();
     outboxConnected();
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
-    const bool reads = chanStateOf(cid).again;
+    const bool reads = chanStateOf(cid).renewBefore;
     // If the window shows the room of my call, that stays open.
     if (!inRoom && !reads) restoreSelection(gid, cid, returns);
     workOutbox();

@@ -368,7 +368,7 @@ void offerStranded() {
     for (DraftText& t : g_unsent) {
         const bool gone = t.cid && !g_channels.count(t.cid);
         const ChanState& chan = chanStateOf(t.cid); // the message may have been deleted while I was offline
-        t.messageDeleted |= t.editing > 0 && !chan.again && coversMessage(chan, t.editing) &&
+        t.messageDeleted |= t.editing > 0 && !chan.renewBefore && coversMessage(chan, t.editing) &&
                             !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
         if (t.toldStranded || !(gone || t.messageDeleted) || trim(t.content).empty()) continue;
         if (isWriting()) return frameIn(SENTENCE_MS);

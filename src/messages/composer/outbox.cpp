@@ -228,7 +228,7 @@ static Place endDoubt(Place t, const ChanState& chan) {
 
 void sawPage(long long cid) {
     const ChanState& chan = chanStateOf(cid);
-    if (chan.end) return; // the newest messages are not loaded
+    if (chan.missingFrom) return; // the newest messages are not loaded
     for (auto t = g_outbox.begin(); t != g_outbox.end();) t = t->cid == cid && t->inDoubt ? endDoubt(t, chan) : t + 1;
     workOutbox();
 }

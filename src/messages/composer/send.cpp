@@ -78,7 +78,7 @@ void editLastOwn() {
     const ChanState& chan = chanStateOf(g_selChan);
     if (const Text* last = lastPending()) return startEdit(last->id, last->newContent.value_or(last->content));
     if (!g_editsLast && resumeLastSent()) return;
-    if (!chan.loaded || chan.end) {
+    if (!chan.loaded || chan.missingFrom) {
         if (!g_editsLast) parkComposer();
         g_editsLast = true;
         return showPresent();

@@ -174,7 +174,7 @@ void uploadPump() {
     if (!g_up.active || g_up.fid.empty()) return;
     if (!g_net.queuedBytes && !g_up.unanswered.empty() && GetTickCount() - g_up.answeredAt > PATIENCE_MS)
         g_up.rareAnswers = true;
-    const auto most = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
+    const auto most = (long long)(g_up.rareAnswers ? UploadPace::LARGEST_WINDOW : g_uploadPace.window());
     while (!g_up.readAhead.empty() && g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most) {
         const std::string piece = g_up.readAhead.substr(0, pieceLength());
         g_up.readAhead.erase(0, piece.size());
@@ -258,7 +258,7 @@ void uploadDone(const std::string& fid) {
 // they are lost again and again at about the same position. More losses are needed if they only fell silent, as on a
 // train.
 static bool breaksConnections() {
-    const auto unacknowledged = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
+    const auto unacknowledged = (long long)(g_up.rareAnswers ? UploadPace::LARGEST_WINDOW : g_uploadPace.window());
     if (std::abs(g_up.acked - g_up.lostAt) > (g_up.resumed ? 0 : unacknowledged)) g_up.losses = 0;
     g_up.lostAt = g_up.acked;
     return g_up.sent && ++g_up.losses >= (g_net.hungUp ? 2 : 5);

@@ -35,7 +35,7 @@ void tellNotFound() {
 }
 
 bool readsFarBack(long long cid) {
-    const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
+    const bool far = chanStateOf(cid).missingFrom || g_scrollTo[SCROLL_MESSAGES] > px(400);
     return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // unread messages below
 }
 
@@ -54,14 +54,14 @@ void jumpTo(long long cid, long long mid) {
 
 void loadNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
-    if (chan.end) startJump(cid, PRESENT);
+    if (chan.missingFrom) startJump(cid, PRESENT);
     else if (!chan.loaded || chan.refused) requestHistory(cid, 0);
 }
 
 void showPresent() {
     g_jumpMid = 0;
     g_scrollTo[SCROLL_MESSAGES] = 0;
-    if (chanStateOf(g_selChan).end) startJump(g_selChan, PRESENT);
+    if (chanStateOf(g_selChan).missingFrom) startJump(g_selChan, PRESENT);
     repaint();
 }
 

@@ -184,7 +184,7 @@ void letComposerCover(const RECT& area) {
 
 // Once the message of a jump is loaded, the view glides to it, or starts near it if its page has replaced the old view.
 void landJump(const ChanState& chan) {
-    const bool toNewest = g_jumpMid == PRESENT, loaded = toNewest ? !chan.end : rowOf(g_jumpMid) != nullptr;
+    const bool toNewest = g_jumpMid == PRESENT, loaded = toNewest ? !chan.missingFrom : rowOf(g_jumpMid) != nullptr;
     if (!loaded) return;
     const bool replaced = !rowOf(g_list.topMid);
     float &at = g_scroll[SCROLL_MESSAGES], &to = g_scrollTo[SCROLL_MESSAGES];
@@ -240,7 +240,8 @@ void placeView(ChanState& chan, const ListView& v) {
     landJump(chan);
     holdView(chan.msgs, v);
     chan.height = topAreaHeight(chan) + (g_list.rows.empty() ? px(PAD) : g_list.rows.front().top());
-    g_list.newerMissing = chan.end; // only now, so that a page that has just arrived doesn't move the view to its end
+    // Only now, so that a page that has just arrived doesn't move the view to its end.
+    g_list.newerMissing = chan.missingFrom;
     followAim(chan);
     scrollArea(v.area, SCROLL_MESSAGES, maxScroll(chan)); // not beyond the ends
     viewPlaced();
@@ -276,24 +277,24 @@ long long pageInView() {
 
 // After a lost connection: the messages in view have to be loaded again.
 void markForReload(ChanState& chan) {
-    chan.again = pageInView();
-    if (chan.again != PRESENT) chan.end = chan.again; // newer messages will have to be loaded after that page
+    chan.renewBefore = pageInView();
+    if (chan.renewBefore != PRESENT) chan.missingFrom = chan.renewBefore; // newer messages are to be loaded later
 }
 
 // Requests one page at a time, the most urgent first: what a new connection must load again, what a jump waits for, or
 // the next messages if the user is near one end of the loaded ones.
 void askForPages(ChanState& chan, const ListView& v) {
     const float at = g_scrollTo[SCROLL_MESSAGES];
-    const bool newer = chan.end && at <= px(ASK_AHEAD);
+    const bool newer = chan.missingFrom && at <= px(ASK_AHEAD);
     const bool older = chan.more && at >= maxScroll(chan) - px(ASK_AHEAD);
-    if (!chan.again && !g_jumpMid && !newer && !older) return;
+    if (!chan.renewBefore && !g_jumpMid && !newer && !older) return;
     if (historyOutstanding(chan)) return frameIn(HISTORY_ANSWER_MS);
 
-    if (chan.again == PRESENT) markForReload(chan); // the user may have scrolled up since
-    if (chan.again) return requestHistory(v.cid, chan.again);
+    if (chan.renewBefore == PRESENT) markForReload(chan); // the user may have scrolled up since
+    if (chan.renewBefore) return requestHistory(v.cid, chan.renewBefore);
     if (const long long page = pageForJump(chan)) return requestHistory(v.cid, page);
     if (newer) return requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
-    if (older) requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
+    if (older) requestHistory(v.cid, chan.msgs.empty() ? chan.missingFrom : chan.msgs.front().mid);
 }
 
 // ---- painting ----
@@ -454,7 +455,8 @@ void paintMessages(RECT area, long long cid) {
 
 bool showsNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
-    if (chan.end || isAtEnd() || chan.msgs.empty() || g_list.rows.empty()) return !chan.end && isAtEnd();
+    if (chan.missingFrom || isAtEnd() || chan.msgs.empty() || g_list.rows.empty())
+        return !chan.missingFrom && isAtEnd();
     const Row& newest = g_list.rows.back(); // messages that have arrived since the last frame have no row yet
     return newest.mid >= chan.msgs.back().mid && g_scrollTo[SCROLL_MESSAGES] < float(newest.top());
 }

@@ -19,7 +19,7 @@ bool inSight(long long cid) {
 static bool seesNewest() {
     const ChanState& chan = chanStateOf(g_selChan);
     const bool jumpsAway = g_selChan == g_jumpCid && g_jumpMid && g_jumpMid != PRESENT;
-    return chan.loaded && chan.again != PRESENT && !jumpsAway && inSight(g_selChan);
+    return chan.loaded && chan.renewBefore != PRESENT && !jumpsAway && inSight(g_selChan);
 }
 
 void reviewSight() {
