@@ -1,4 +1,4 @@
-// What a person changes about the own account: profile, password, address, two-factor sign-in, export, goodbye.
+// What users change about their own account: profile, password, address, two-factor sign-in, export, deletion.
 #include "requests.h"
 
 #include <openssl/evp.h>
@@ -51,7 +51,7 @@ static Account& withPassword(Request& r, const char* key = "password") {
     return r.me();
 }
 
-// For an account with two-factor sign-in the current code too.
+// If the account has two-factor sign-in, also requires the current code.
 static Account& withPasswordAndCode(Request& r, const char* key = "password") {
     Account& a = withPassword(r, key);
     if (!a.totp.empty() && !checkCode(r, a, r.text("code"))) throw Refusal{"That two-factor code isn't right."};
@@ -159,7 +159,7 @@ static void dmPolicy(Request& r) {
     r.s.syncAccount(r.from.uid);
 }
 
-// ---- goodbye ----
+// ---- signing out and deletion ----
 
 static void signOut(Service& s, Client& c) {
     Id uid = c.uid;

@@ -1,4 +1,4 @@
-// Reward ads: two of them give Quor+ for a day.
+// Reward ads: watching two of them gives Quor+ for a day.
 #include "canvas.h"
 #include "requests.h"
 

@@ -71,7 +71,7 @@ void Canvas::text(double x, double y, double size, const std::string& text, bool
     cairo_set_font_size(c, size);
     cairo_text_extents_t extents;
     cairo_text_extents(c, text.c_str(), &extents);
-    cairo_move_to(c, x - extents.x_bearing - extents.width / 2, y + size * 0.36); // the same line for every word
+    cairo_move_to(c, x - extents.x_bearing - extents.width / 2, y + size * 0.36); // puts all words on the same baseline
     cairo_show_text(c, text.c_str());
 }
 

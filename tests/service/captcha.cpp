@@ -8,7 +8,7 @@
 namespace standin {
 
 std::string captchaPicture(const std::string& answer) {
-    Canvas paper(440, 152); // twice the size at which the client shows it
+    Canvas paper(440, 152); // twice the size that the client shows
     cairo_t* c = paper.c;
     std::mt19937 random(unsigned(std::hash<std::string>{}(answer)));
     auto between = [&](double a, double b) { return std::uniform_real_distribution<double>(a, b)(random); };

@@ -128,7 +128,7 @@ static void move(Request& r) {
     Channel& c = managed(r);
     std::vector<Channel*> all = r.w.channelsOf(c.gid);
     int step = r.num("dir") < 0 ? -1 : 1, at = int(std::find(all.begin(), all.end(), &c) - all.begin());
-    // The next one of the same kind under the same category; others in between are not neighbours on the screen.
+    // Swaps it with the next channel of its type in its category. Others between them are shown elsewhere.
     for (int i = at + step; i >= 0 && i < int(all.size()); i += step) {
         if (all[i]->parent != c.parent || all[i]->type != c.type) continue;
         std::swap(all[i], all[at]);
@@ -145,7 +145,7 @@ static void order(Request& r) {
         Channel* c = colon < end ? r.w.channel(toNum(pairs.substr(at, colon - at))) : nullptr;
         if (c && c->gid == server.gid && std::find(all.begin(), all.end(), c) == all.end()) {
             Id parent = toNum(pairs.substr(colon + 1, end - colon - 1));
-            if (c->parent != parent) c->pos = -1; // so that it is sent again
+            if (c->parent != parent) c->pos = -1; // so that number() sends it again
             c->parent = parent;
             all.push_back(c);
         }

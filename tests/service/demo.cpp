@@ -23,7 +23,7 @@ static std::vector<std::string> split(const std::string& text, char at) {
 
 static const struct {
     const char *name, *display, *status, *custom, *bio, *pronouns;
-    int face; // -1 shows initials
+    int face; // -1: none, so the client shows initials
 } PEOPLE[] = {
     {"mira", "Mira", "online", "fixing the boat house", "Boats, books and very strong tea. I run the Harbour.",
      "she/her", 0},
@@ -89,7 +89,7 @@ static void addPeople(World& w) {
 
 // ---- places ----
 
-struct Place { // "category" opens one for the channels after it
+struct Place { // a "category" contains the channels after it
     const char *type, *name, *topic;
 };
 
@@ -196,7 +196,7 @@ static void addPlaces(Service& s) {
 
 // ---- conversations ----
 
-static Attachment addPicture(World& w, const std::vector<std::string>& what) { // scene, size, name
+static Attachment addPicture(World& w, const std::vector<std::string>& what) { // `what`: scene, size, name
     static const char* const names[] = {"SEA", "MOUNTAINS", "FOREST", "NIGHT", "DESERT", "CHART", "PLAN", "CAT"};
     int kind = int(std::find(std::begin(names), std::end(names), what[0]) - names);
     std::vector<std::string> size = split(what[1], 'x');
@@ -281,7 +281,7 @@ static void addTalk(World& w, const Talk& talk) {
         w.accounts[mira].acks[c.cid] = written[written.size() - 1 - size_t(talk.unread)];
 }
 
-// Weeks of short lines before the conversation, so that there are pages to scroll through.
+// Adds weeks of short messages before the conversation, so that there are pages to scroll through.
 static void addPast(World& w, Channel& c, int count) {
     Id ts = c.messages.begin()->second.ts;
     Ids people;
@@ -300,7 +300,7 @@ void fillDemo(Service& s) {
     addPlaces(s);
     for (const Talk& talk : talks()) addTalk(s.w, talk);
     Id mira = s.w.account("mira")->uid;
-    s.w.directWith(mira, s.w.account("hedda")->uid)->request = mira; // a stranger, to be accepted or not
+    s.w.directWith(mira, s.w.account("hedda")->uid)->request = mira; // a message request from a stranger
     Server& harbour = s.w.servers.begin()->second;
     Channel& general = place(s.w, harbour.gid, "general");
     addPast(s.w, general, 180);

@@ -10,11 +10,11 @@ static const char* const ANSWERS[] = {"Ha, I was just thinking the same.",
                                       "I'll ask around and come back to you.",
                                       "That made my day, thank you ❤️"};
 
-// Whoever is written to, or mentioned, types for a while and answers.
+// A person who gets a message or is mentioned types for a while, and answers.
 static void answer(Service& s, const Message& m) {
     Channel& c = s.w.channels[m.cid];
     Id who = c.gid ? 0 : c.peer(m.uid);
-    size_t length = 0; // the longest name that fits: "@omer" is not for "o"
+    size_t length = 0; // of the longest name that matches: "@omer" doesn't mention "o"
     if (c.gid)
         for (auto& [uid, member] : s.w.servers[c.gid].members) {
             Account* a = s.w.account(uid);
@@ -40,7 +40,7 @@ static void answer(Service& s, const Message& m) {
     s.later(3200, write);
 }
 
-// The people in a voice room take turns, as long as somebody is there to hear them.
+// The people in a voice channel take turns, as long as somebody can hear them.
 struct Chatter {
     std::vector<std::string> frames[2];
     Id next = 0; // when the next frame is due, in milliseconds
@@ -69,7 +69,7 @@ static void chat(Service& s, const std::shared_ptr<Chatter>& chatter) {
     Chatter& c = *chatter;
     auto& frames = c.frames[c.turn % 2];
     if (frames.empty()) frames = voiceFrames(4, int(c.turn));
-    if (nowMs() - c.next > 200) c.next = nowMs(); // the first one
+    if (nowMs() - c.next > 200) c.next = nowMs(); // after a pause the next frame is due now
     for (; c.next <= nowMs() && c.at < frames.size(); c.next += 20)
         speak(s, c, room, speakers[c.turn % speakers.size()]);
     if (c.at < frames.size()) return;

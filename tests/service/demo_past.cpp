@@ -1,5 +1,5 @@
-// What years leave behind: deleted accounts, names of every kind, and things that are named somewhere and gone.
-// It lies where it would after years, far up in the messages and far down in the lists.
+// What years of use leave behind: deleted accounts, unusual names, and references to things that no longer exist. They
+// are where they would be after years, far up in the messages and far down in the lists.
 #include "demo.h"
 #include "standin.h"
 
@@ -17,7 +17,7 @@ static const struct {
     {"theodora", "Maximiliane Theodora von Hohenfels-Langenscheid zu Bredenbek"}, // 60 letters
     {"noga", "נֹגַה בַּת־יָם"},
 };
-// They have left their friends, a server, conversations and messages behind.
+// Deleted accounts that are still named in friends' lists, a server, conversations and messages.
 static const char* const DELETED[] = {"henk", "alma", "vera"};
 
 static Account& addOldHand(World& w, const std::string& name, const std::string& display) {
@@ -37,7 +37,7 @@ static void enter(World& w, Server& server, const std::string& name) {
     a.serverOrder.push_back(server.gid);
 }
 
-// Its owner has gone, most of its rooms, too, and what remains still names them.
+// A server whose owner and most channels were deleted. What remains still names them.
 static void addOldPier(Service& s) {
     World& w = s.w;
     Id mira = w.account("mira")->uid, alma = w.account("alma")->uid, henk = w.account("henk")->uid;
@@ -59,7 +59,7 @@ static void addOldPier(Service& s) {
     winter.isPrivate = true;
     winter.roles = {goneRole};
     winter.overrides[goneRole] = {SEND, REACT};
-    newChannel(w, gid, "category", "Regatta", 0); // without channels
+    newChannel(w, gid, "category", "Regatta", 0); // contains no channels
 
     Channel& general = *w.channelsOf(gid)[0];
     Message last;
@@ -69,7 +69,7 @@ static void addOldPier(Service& s) {
                    ">. Lights off!";
     last.reactions = {{"🌙", {henk, mira}}, {"👋", {alma}}};
     put(w, general, last);
-    w.accounts[mira].acks[general.cid] = general.messages.rbegin()->first + 1; // the newest one was deleted
+    w.accounts[mira].acks[general.cid] = general.messages.rbegin()->first + 1; // the newest message was deleted
 
     Ban& ban = pier.bans[w.account("vera")->uid];
     ban.reason = "Sold the pier, twice";
@@ -83,7 +83,7 @@ static void addOldPier(Service& s) {
     for (AuditEntry& entry : pier.audit) entry.at = nowS() - 2 * YEAR;
 }
 
-// An evening long ago, a few pages up.
+// Adds a conversation from an evening long ago, a few pages up.
 static void addOldEvening(World& w, Server& harbour, Channel& general) {
     Id ts = std::next(general.messages.begin(), long(general.messages.size() / 2))->second.ts;
     Id henk = w.account("henk")->uid, goneRole = w.newId(), goneChannel = w.newId();
@@ -91,7 +91,7 @@ static void addOldEvening(World& w, Server& harbour, Channel& general) {
     harbour.members[henk].roles = {goneRole};
     static const struct {
         const char *who, *text;
-        int to = 0; // answers that many messages before, -1 one that is gone
+        int to = 0; // replies to the message that many before; -1 to a deleted one
     } EVENING[] = {
         {"henk", "Last one out turns off the lamp on the slip, please. I can see it from my bed."},
         {"theodora", "That was not me. I have witnesses.", 1},
@@ -144,7 +144,7 @@ void addYears(Service& s, Server& harbour, Channel& general) {
     addOldConversation(w, "noga", {"שלום! Is the slip free on Sunday?", "All day!"});
     addOldPier(s);
     Account& mira = *w.account("mira");
-    Server& kites = w.servers[newServer(w, mira.uid, "Kites")]; // begun, and forgotten
+    Server& kites = w.servers[newServer(w, mira.uid, "Kites")]; // a server without channels
     std::erase_if(w.channels, [&](auto& c) { return c.second.gid == kites.gid; });
     mira.serverOrder.push_back(kites.gid);
     mira.friends[w.account("vera")->uid] = "blocked";

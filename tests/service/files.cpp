@@ -1,4 +1,4 @@
-// Files on their way up and down, in chunks.
+// Upload and download of files, in chunks.
 #include "requests.h"
 
 #include <algorithm>

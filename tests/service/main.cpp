@@ -1,4 +1,4 @@
-// The service as a program, for trying the client by hand: prints how to sign in, then codes and captchas as they come.
+// The service as a program, for trying the client by hand. Prints how to sign in, then each code and captcha.
 #include "standin.h"
 
 #include <csignal>
@@ -34,7 +34,7 @@ int main(int count, char** words) {
     sigemptyset(&ends);
     sigaddset(&ends, SIGINT);
     sigaddset(&ends, SIGTERM);
-    sigprocmask(SIG_BLOCK, &ends, nullptr); // before the service's thread starts, which inherits this
+    sigprocmask(SIG_BLOCK, &ends, nullptr); // before the service's thread starts, because it inherits the mask
     try {
         Standin service(options);
         options.print("Quorvel stand-in service on " + service.address());

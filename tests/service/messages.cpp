@@ -13,7 +13,7 @@ static bool isGif(const std::string& text) {
            text.find_first_of(" \n") == std::string::npos;
 }
 
-// People whom the reader does not know from a server, a conversation or a friendship (they left, for instance).
+// Sends the accounts of authors whom the reader doesn't know, for example because they left the server.
 static void introduce(Service& s, Client& to, const std::vector<Rec>& messages) {
     std::set<Id> strangers;
     for (const Rec& m : messages)
@@ -30,7 +30,7 @@ Message& post(Service& s, Message m) {
     if (!m.ts) m.ts = nowMs();
     if (!m.mid) m.mid = s.w.newMessageId(m.ts);
     Channel& c = s.w.channels[m.cid];
-    bool hidden = !c.gid && c.messages.empty(); // the other one may never have heard of this conversation
+    bool hidden = !c.gid && c.messages.empty(); // the other person may not have this conversation yet
     Message& added = c.messages[m.mid] = m;
     for (Id uid : c.people)
         if (Account* a = s.w.account(uid)) hidden = a->closed.erase(c.cid) || hidden;
@@ -53,7 +53,7 @@ static void checkMayWrite(Request& r, Channel& c, Id perms) {
         if (them->friends.count(me.uid) && them->friends[me.uid] == "blocked")
             throw Refusal{"You can't write to this person."};
         if (c.request != me.uid) return;
-        c.request = 0; // answering accepts the request
+        c.request = 0; // answering accepts the message request
         return r.s.syncChannel(c);
     }
     if (r.w.isMuted(c.gid, me.uid)) throw Refusal{"You're muted in this server."};
@@ -190,7 +190,7 @@ static void ack(Request& r) {
     Id& read = r.me().acks[c.cid];
     if (read >= r.num("mid")) return;
     read = r.num("mid");
-    for (Client& other : r.s.clients) // their user has other devices, too
+    for (Client& other : r.s.clients) // the same user's other devices
         if (other.uid == r.from.uid && other.no != r.from.no)
             r.s.send(other, packet("sync", {channelRec(r.w, c, other.uid)}));
 }

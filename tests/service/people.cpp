@@ -60,7 +60,7 @@ static void friendAccept(Request& r) {
 }
 
 static void friendRemove(Request& r) {
-    Id uid = r.num("uid"); // perhaps of a deleted account
+    Id uid = r.num("uid"); // may be of a deleted account
     bool unblock = between(r.me(), uid) == "blocked";
     setFriend(r.s, r.me().uid, uid, "");
     if (!unblock && r.w.account(uid)) setFriend(r.s, uid, r.me().uid, "");
@@ -75,7 +75,7 @@ static void block(Request& r) {
 
 // ---- direct conversations ----
 
-// Whether `them` wants messages from `me` without being asked first.
+// True if `me` may write to `them` without a message request.
 static bool admits(World& w, Account& them, Id me) {
     if (them.dmPolicy == 0 || has(them.dmAllow, me) || between(them, me) == "friend") return true;
     if (them.dmPolicy == 2) return false;

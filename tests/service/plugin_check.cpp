@@ -1,4 +1,4 @@
-// The check of a program: what it can do, and the first name in it that stands for nothing.
+// The check of a program: what it can do, and the first name in it that refers to nothing.
 #include "plugin_program.h"
 
 #include <algorithm>
@@ -30,7 +30,7 @@ std::string Program::settingsJson() const {
 
 namespace {
 
-// By the word of an event or the kind of a block.
+// By an event's name or a block's kind.
 const TextMap CAPS = {{"message", "read"}, {"join", "members"}, {"leave", "members"}, {"reaction", "reactions"},
                       {"every", "timer"},  {"send", "send"},    {"reply", "send"},    {"delete", "delete"},
                       {"react", "react"},  {"save", "store"},   {"load", "store"},    {"add", "store"},
@@ -54,7 +54,7 @@ struct Check {
         else if (!setting["type"].text.starts_with(type)) complain(at, "\"" + key + "\" isn't a " + type + " setting.");
     }
 
-    // The settings that a node and its conditions name, directly or as a fill-in.
+    // Checks the settings that a node and its conditions name, directly or as a fill-in.
     void names(const PJ& node, const std::string& at) {
         for (auto& [key, value] : node.members) {
             if (value["set"].kind) needSetting(value["set"].text, key.starts_with("role") ? "role" : "channel", at);

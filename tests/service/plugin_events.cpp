@@ -1,4 +1,4 @@
-// Installed plugins at work: what happens in a server starts their events, and what those ask for is done.
+// Runs installed plugins: what happens in a server triggers their events, and the resulting acts are carried out.
 #include "requests.h"
 
 #include <algorithm>
@@ -13,7 +13,7 @@ void pluginsChanged(Service& s, Id gid) {
     s.toServer(gid, [&](Id) { return packet("pl_cmds_changed").s("gid", gid); });
 }
 
-static void note(Installed& it, const std::string& line) { // never with the text of a message
+static void note(Installed& it, const std::string& line) { // log lines never contain the text of a message
     it.log.push_back(fillsOf({}, "")["time"] + "  " + line);
     if (it.log.size() > LOG_LINES) it.log.erase(it.log.begin());
 }
@@ -58,7 +58,7 @@ static void changeRole(Service& s, Installed& it, Id uid, const Act& act) {
 
 static void perform(Service& s, Id iid, const Happening& cause, const Act& act) {
     auto found = s.w.installed.find(iid);
-    if (found == s.w.installed.end() || !found->second.running()) return; // since it began to wait
+    if (found == s.w.installed.end() || !found->second.running()) return; // removed or paused while the act was delayed
     Installed& it = found->second;
     if (act.kind == Act::SEND || act.kind == Act::REPLY) return speak(s, it, cause, act);
     if (act.kind == Act::GIVE || act.kind == Act::TAKE) return changeRole(s, it, cause.uid, act);
@@ -69,7 +69,7 @@ static void perform(Service& s, Id iid, const Happening& cause, const Act& act) 
     else deleteMessage(s, *m);
 }
 
-// ---- what starts it ----
+// ---- events ----
 
 void addFills(World& w, const Happening& h, TextMap& fills) {
     if (Account* a = w.account(h.uid)) {
@@ -124,7 +124,7 @@ bool tellPlugins(Service& s, const Happening& h) {
             if (!starts(s.w, it, it.program.handlers()[i], h)) continue;
             run(s, it, int(i), h);
             ran = true;
-            if (h.on == "command") return true; // of two plugins with one command the older has it
+            if (h.on == "command") return true; // if two plugins have the same command, the older one gets it
         }
     }
     return ran;

@@ -1,4 +1,4 @@
-// The plugins that are in the library from the start, and those that the demonstration's first server has.
+// The plugins that the library has from the start, and those installed on the demonstration's first server.
 #include "requests.h"
 
 namespace standin {

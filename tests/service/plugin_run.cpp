@@ -1,4 +1,4 @@
-// The interpreter: walks the blocks of one event, and says step by step what it did and what is to be done.
+// The interpreter: runs the blocks of one event, and notes each step and the acts that result.
 #include "plugin_program.h"
 #include "world.h"
 
@@ -20,8 +20,8 @@ struct Run {
     Occasion occasion;
     Memory& memory;
     Outcome out = {};
-    std::map<std::string, Texts> lists = {}; // each is in out.vars too, as a text
-    std::string at = {};                     // of the block that runs
+    std::map<std::string, Texts> lists = {}; // also in out.vars, as text
+    std::string at = {};                     // path of the current block
     int waited = 0, depth = 0;
 
     const std::string& event() const { return program.handlers()[size_t(occasion.handler)]["on"].text; }
@@ -44,7 +44,7 @@ struct Run {
         return occasion.fills.count(word) ? occasion.fills[word] : "{" + word + "}";
     }
 
-    std::string value(const PJ& operand) { // what is filled in is not searched again
+    std::string value(const PJ& operand) { // doesn't search the filled-in text again
         std::string text = operand.str(), filled;
         size_t done = 0;
         for (size_t close = 0; (close = text.find('}', close)) != std::string::npos; close++) {
@@ -104,7 +104,7 @@ struct Run {
         return false;
     }
 
-    // ---- blocks that show ----
+    // ---- blocks with a visible effect ----
 
     void message(const std::string& kind, const PJ& block) {
         std::string text = value(block[kind == "react" ? "emoji" : "text"]), to = block["to"]["set"].text;
@@ -139,7 +139,7 @@ struct Run {
         }
     }
 
-    // ---- blocks that compute and remember ----
+    // ---- blocks that compute and store ----
 
     void compute(const std::string& kind, const PJ& block) {
         std::string name = block["name"].text, op = block["op"].text, a = value(block["a"]), b = value(block["b"]);
@@ -168,9 +168,9 @@ struct Run {
         assign(block["name"].text, kept);
     }
 
-    // ---- blocks that hold blocks ----
+    // ---- blocks that contain blocks ----
 
-    Texts roundsOf(const std::string& kind, const PJ& block) { // the loop variable's value in each
+    Texts roundsOf(const std::string& kind, const PJ& block) { // returns the loop variable's value for each round
         if (kind == "foreach") return listOf(block["list"].text);
         if (kind == "repeat") return Texts(size_t(std::clamp<double>(block["times"].number, 0, MOST_ROUNDS)));
         if (kind == "while") return Texts(MOST_ROUNDS);
@@ -203,7 +203,7 @@ struct Run {
         return blocks(block[yes ? "then" : "else"], at + (yes ? "/0" : "/1"));
     }
 
-    Flow handler(int index) { // "break" leaves a function
+    Flow handler(int index) { // "break" outside a loop ends the function
         return blocks(program.handlers()[size_t(index)]["do"], std::to_string(index) + "/0") == STOP ? STOP : ON;
     }
 
@@ -231,7 +231,7 @@ struct Run {
         return ON;
     }
 
-    bool counted() { // false: the run ends here
+    bool counted() { // returns false if the run must end
         if (++out.count > MOST_STEPS) out.problem = {"An event can run 1000 steps at most.", at};
         else if (depth > DEEPEST) out.problem = {"Functions and blocks lie too deep inside each other.", at};
         return out.problem.text.empty();
@@ -255,7 +255,7 @@ Outcome runProgram(const Program& program, const Occasion& occasion, Memory& mem
     Run run{program, occasion, memory};
     run.out.problem = program.problem;
     if (program.problem.text.empty()) run.handler(occasion.handler);
-    for (const auto& list : run.lists) run.out.vars[list.first].insert(0, "\x1E"); // so the maker knows it for one
+    for (const auto& list : run.lists) run.out.vars[list.first].insert(0, "\x1E"); // marks a list for the maker
     return run.out;
 }
 

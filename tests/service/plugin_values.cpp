@@ -1,4 +1,4 @@
-// What programs compute with: numbers, texts and lists. Only A to Z have a case.
+// The values of programs: numbers, texts and lists. Only the letters A to Z have upper and lower case.
 #include "plugin_program.h"
 #include "world.h"
 
@@ -67,7 +67,7 @@ Id randomBetween(Id low, Id high) {
     return std::uniform_int_distribution<Id>(std::min(low, high), std::max(low, high))(dice());
 }
 
-static std::string itemAt(const Texts& items, Id position) { // from 1
+static std::string itemAt(const Texts& items, Id position) { // positions start at 1
     return position >= 1 && position <= Id(items.size()) ? items[size_t(position - 1)] : "";
 }
 
@@ -125,7 +125,7 @@ static std::string repeated(const std::string& text, Id times) {
 
 static std::string backwards(const Texts& letters) { return joined({letters.rbegin(), letters.rend()}, ""); }
 
-static size_t placeOf(const std::string& wanted, const std::string& text) { // from 1; 0: not there
+static size_t placeOf(const std::string& wanted, const std::string& text) { // starts at 1; 0 if not found
     size_t found = lower(text).find(lower(wanted));
     return found == text.npos ? 0 : lettersOf(text.substr(0, found)).size() + 1;
 }
@@ -149,7 +149,7 @@ bool doText(const std::string& op, const std::string& a, const std::string& b, c
     return true;
 }
 
-static bool sortsBefore(const std::string& a, const std::string& b) { // numbers first
+static bool sortsBefore(const std::string& a, const std::string& b) { // numbers before texts
     return isNumber(a) != isNumber(b) ? isNumber(a) : compare(a, b) < 0;
 }
 

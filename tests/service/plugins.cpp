@@ -1,4 +1,4 @@
-// Requests about plugins: what a server has installed, its storage, the library, and those of the maker.
+// Requests about plugins: those installed on a server, its storage, the library, and the maker.
 #include "requests.h"
 
 #include <algorithm>
@@ -21,7 +21,7 @@ Installed& installPlugin(World& w, Plugin& plugin, Id gid, Id by) {
     return it;
 }
 
-// A server gets it at once unless it can do more than what the server has approved.
+// Servers get the new version immediately, unless it can do more than they have approved.
 void newVersion(Service& s, Plugin& plugin, const std::string& code) {
     plugin.program = checkProgram(code);
     plugin.code = code;
@@ -171,7 +171,7 @@ static void logs(Request& r) {
     r.s.send(r.from, packet("pl_logs").s("iid", r.text("iid")).s("lines", joined(installed(r).log, "\n")));
 }
 
-// ---- linked storage: only noted, the data stays where it is ----
+// ---- linked storage: only recorded, the data stays where it is ----
 
 static Server& owned(Request& r) {
     if (r.server().owner != r.me().uid) throw Refusal{"Only the owner can do that."};
@@ -276,7 +276,7 @@ static void save(Request& r) {
 
 static void publish(Request& r) { own(r).isPublic = r.flag("on"); }
 
-static void remove(Request& r) { // servers keep the version that they have
+static void remove(Request& r) { // servers keep their version
     Plugin& plugin = own(r);
     plugin.isPublic = false;
     plugin.deleted = true;

@@ -1,4 +1,4 @@
-// Faces for people and emblems for servers.
+// Profile pictures of people and icons of servers.
 #include "canvas.h"
 
 #include <cmath>
@@ -7,7 +7,7 @@ namespace standin {
 
 static const int SIDE = 256;
 
-// ---- faces: people and a few animals, from a few shapes ----
+// ---- faces of people and a few animals, made of a few shapes ----
 
 struct Face {
     unsigned back, back2, skin, hair, shirt;
@@ -63,7 +63,7 @@ static void hairBehind(Canvas& p, const Face& f) {
 
 static void hairInFront(Canvas& p, const Face& f) {
     p.colour(f.hair);
-    if (f.head <= 3 || f.head == 8) { // a fringe, cut out of the head's circle
+    if (f.head <= 3 || f.head == 8) { // a fringe, clipped to the circle of the head
         cairo_save(p.c);
         cairo_new_sub_path(p.c);
         cairo_arc(p.c, 128, 116, 64, 0, 2 * M_PI);
@@ -159,7 +159,7 @@ static void moon(Canvas& p) {
     p.slope(0, SIDE, 0x1B1F4B, 0x5B3F8C);
     p.colour(0xFFE9A8);
     p.circle(122, 128, 70);
-    cairo_arc(p.c, 154, 106, 60, 0, 2 * M_PI); // the sky again, so that a crescent is left
+    cairo_arc(p.c, 154, 106, 60, 0, 2 * M_PI); // paints the sky over a part, which leaves a crescent
     cairo_save(p.c);
     cairo_clip(p.c);
     p.slope(0, SIDE, 0x1B1F4B, 0x5B3F8C);

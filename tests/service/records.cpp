@@ -1,4 +1,4 @@
-// How accounts, servers, channels and messages look in packets, each as one person may see it.
+// Records of accounts, servers, channels and messages for packets, with what the viewer may see.
 #include "world.h"
 
 namespace standin {
@@ -29,7 +29,7 @@ Rec accountRec(World& w, const Account& a, Id viewer, bool connected) {
     int badges = a.badges | (a.founder ? 1 : 0) | (a.plusUntil > nowS() ? 4 : 0);
     put(r, "badges", badges & ~a.hiddenBadges);
     if (a.uid != viewer) return r;
-    // The client reads these only from its own record, and only when "earned" and "dmp" are there.
+    // The client reads these only from its own account's record, and only if it has "earned" and "dmp".
     r["earned"] = std::to_string(badges);
     r["bh"] = std::to_string(a.hiddenBadges);
     r["plus"] = std::to_string(a.plusUntil);

@@ -1,4 +1,4 @@
-// Roles of a server and who has them.
+// Roles of a server, and the members who have them.
 #include "requests.h"
 
 #include <algorithm>
@@ -42,7 +42,7 @@ static void create(Request& r) {
     Server& server = r.server(MANAGE_ROLES);
     std::vector<Role*> all = r.w.rolesOf(server.gid);
     Role& role = newRole(r.w, server.gid, "New role");
-    all.insert(all.begin() + std::min<long>(1, long(all.size())), &role); // lowest, above the default role
+    all.insert(all.begin() + std::min<long>(1, long(all.size())), &role); // just above the default role
     role.pos = -1;
     number(r.s, all);
     r.s.log(server.gid, r.me().uid, "role_create", role.name, "");
@@ -102,7 +102,7 @@ static void move(Request& r) {
     Role& role = managed(r);
     std::vector<Role*> all = r.w.rolesOf(role.gid);
     int at = int(std::find(all.begin(), all.end(), &role) - all.begin()), to = at + (r.num("dir") > 0 ? 1 : -1);
-    if (to < 1 || to >= int(all.size())) return; // the default role stays lowest
+    if (to < 1 || to >= int(all.size())) return; // the default role stays at the bottom
     if (all[to]->pos >= r.w.rank(role.gid, r.me().uid)) throw Refusal{ABOVE};
     std::swap(all[at], all[to]);
     number(r.s, all);

@@ -1,4 +1,4 @@
-// Pictures that people of the demonstration share: landscapes, a chart, a plan, a cat.
+// Pictures that people of the demonstration post: landscapes, a chart, a floor plan, a cat.
 #include "canvas.h"
 
 #include <algorithm>
@@ -110,7 +110,7 @@ static void night(Canvas& p, std::mt19937& random) {
     }
     sun(p, w * 0.76, h * 0.2, u * 0.07, 0xFFF4D6);
     for (int row = 0; row < 2; row++)
-        for (double x = 0; x < w;) { // a town with some windows still lit
+        for (double x = 0; x < w;) { // a town; some windows are lit
             double wide = u * (0.08 + 0.09 * any(random)), high = u * (0.16 + 0.22 * any(random)) * (row ? 0.8 : 1.3);
             p.colour(row ? 0x0A0C1C : 0x1C1D3D);
             cairo_rectangle(p.c, x, h - high, wide + 1, high);

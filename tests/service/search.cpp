@@ -1,4 +1,4 @@
-// The language of the message search: words, "quoted words" and filters such as from:tovi or has:image.
+// The syntax of the message search: words, "quoted words" and filters such as from:tovi or has:image.
 #include "requests.h"
 
 #include <ctime>
@@ -40,7 +40,7 @@ static bool contains(const Message& m, const std::string& what) {
     return false;
 }
 
-// The first second of a date such as 2026-11-13; -1 when it is none.
+// Returns the first second of a date such as 2026-11-13, or -1 if it isn't one.
 static Id dayOf(const std::string& text) {
     tm date{};
     const char* end = strptime(text.c_str(), "%Y-%m-%d", &date);
@@ -54,7 +54,7 @@ static bool matches(World& w, const Message& m, const std::string& word) {
     std::string value = colon == std::string::npos ? "" : word.substr(colon + 1);
     if (!value.empty() && value[0] == '@') value.erase(0, 1);
     Id second = m.ts / 1000, day = dayOf(value);
-    if (filter == "in") return true; // has chosen the channel already
+    if (filter == "in") return true; // the caller has already chosen the channel
     if (filter == "from") {
         Account* a = w.account(m.uid);
         return a && (lower(a->name) == value || lower(a->display) == value);

@@ -1,4 +1,4 @@
-// Servers as a whole: creating, joining, leaving, their settings and the invites to them.
+// Servers: creating, joining, leaving, settings and invites.
 #include "requests.h"
 
 #include <algorithm>
@@ -77,7 +77,7 @@ void joinServer(Service& s, Id gid, Id uid) {
     member.joined = nowS();
     member.roles = server.newRoles;
     if (!has(a->serverOrder, gid)) a->serverOrder.push_back(gid);
-    // Without it the new server would move in the rail at the next sign-in.
+    // Without this the new server would change its place in the rail at the next sign-in.
     s.toAccount(uid, packet("guild_order").s("order", joinIds(a->serverOrder)));
     if (s.online(uid)) s.toAccount(uid, wholeServer(s, gid, uid));
     s.toServer(gid, [&](Id viewer) {
@@ -219,7 +219,7 @@ static void byFounder(Request& r) {
 
 static void order(Request& r) {
     r.me().serverOrder = splitIds(r.text("order"));
-    for (Client& c : r.s.clients) // the other windows of the same person
+    for (Client& c : r.s.clients) // the same user's other devices
         if (c.uid == r.from.uid && &c != &r.from) r.s.send(c, packet("guild_order").s("order", r.text("order")));
 }
 

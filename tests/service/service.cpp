@@ -61,7 +61,7 @@ void Service::start(int wantedPort, int wantedWebPort) {
     port = wantedPort;
     webPort = wantedWebPort;
     listener = listenOn(port);
-    for (int tries = 0; !udp.open(port) && !wantedPort && tries < 20; tries++) { // a free port may be taken for UDP
+    for (int tries = 0; !udp.open(port) && !wantedPort && tries < 20; tries++) { // its number may be taken for UDP
         port = 0;
         close(std::exchange(listener, listenOn(port)));
     }
@@ -88,7 +88,7 @@ void Service::stop() {
 }
 
 void Service::wake() {
-    if (write(wakeWrite, "!", 1) < 0) return; // full: the loop is about to wake anyway
+    if (write(wakeWrite, "!", 1) < 0) return; // the pipe is full: the loop is about to wake anyway
 }
 
 void Service::later(int ms, std::function<void()> action) { timers.emplace(steadyMs() + ms, std::move(action)); }
@@ -125,7 +125,7 @@ void Service::run() {
             timers.erase(timers.begin());
             action();
         }
-        // What was said to one client while another was served goes out at once too.
+        // Send immediately what was written to one client while another one was served.
         for (Client& c : clients)
             if (!silent && c.wire->pending()) c.wire->flush();
         if (polls[1].revents) welcome(listener, false);
@@ -149,7 +149,7 @@ void Service::end(Client& c) {
     c.ending = true;
     c.wire->end();
     int no = c.no;
-    later(3000, [this, no] { // a client that does not close its side is not waited for
+    later(3000, [this, no] { // for a client that doesn't close its direction
         for (auto it = clients.begin(); it != clients.end(); ++it)
             if (it->no == no) {
                 closed(*it);

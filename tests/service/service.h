@@ -1,6 +1,6 @@
-// The service at work: connections, the loop that serves them, and the table of requests.
-// Called by the files that answer requests, through requests.h, and standin.cpp, the door for tests.
-// Everything is guarded by `m`; the loop's thread holds it while it works, others while they look in.
+// The running service: its connections, the loop that serves them, and the table of requests.
+// Called by the files that answer requests, through requests.h, and by standin.cpp, the interface for tests.
+// `m` guards everything: every thread holds it while it works here.
 #pragma once
 #include "udp.h"
 #include "wire.h"
@@ -16,13 +16,13 @@
 namespace standin {
 
 struct Client {
-    int no = 0; // 1 for the first connection, 2 for the next
+    int no = 0; // 1 for the first connection, 2 for the next one
     std::unique_ptr<Wire> wire;
     Id uid = 0; // 0 until signed in
     std::string token;
-    std::string captchaId, captcha; // only the newest picture counts
-    Id screenBytes = 0;             // of its shared screen, in this connection
-    std::string ad;                 // being watched since `adAt`
+    std::string captchaId, captcha; // only the newest captcha is valid
+    Id screenBytes = 0;             // bytes of shared screen received on this connection
+    std::string ad;                 // the ad that is being watched since `adAt`
     Id adAt = 0;
     bool greeted = false, ending = false;
 };
@@ -30,9 +30,9 @@ struct Client {
 struct Request; // requests.h
 
 enum Answer {
-    OK,    // "ok" when it went well
-    OWN,   // packets of its own
-    QUIET, // nothing relied on: not even a refusal is sent
+    OK,    // "ok" if nothing was refused
+    OWN,   // the request sends its own packets
+    QUIET, // no answer, not even a refusal
 };
 
 struct Route {
@@ -44,10 +44,10 @@ using Routes = std::map<std::string, Route>;
 struct Heard {
     int client = 0;
     Pkt packet;
-    bool taken = false; // a test has waited for it
+    bool taken = false; // waitFor has returned it
 };
 
-struct Rule { // how tests change the answer to a type of packet
+struct Rule { // how a test has changed the answer to one type of packet
     int delay = 0;
     bool ignore = false, refuse = false;
     std::string text;
@@ -59,13 +59,13 @@ struct Service {
 
     World w;
 
-    // ---- sending; packets go out in the order of the calls ----
+    // ---- sending; packets are sent in the order of the calls ----
     void send(Client& c, const Pkt& p);
     void toAccount(Id uid, const Pkt& p);
-    void toServer(Id gid, const std::function<Pkt(Id viewer)>& make); // an empty type sends nothing
+    void toServer(Id gid, const std::function<Pkt(Id viewer)>& make); // a packet without a type is not sent
     void toChannel(const Channel& c, const Pkt& p);
     void toAll(const std::function<Pkt(Id viewer)>& make);
-    // Tell everybody concerned how something looks now.
+    // These tell everybody who sees the thing what it looks like now.
     void syncAccount(Id uid, bool self = true);
     void syncServer(Id gid);
     Pkt channelFor(const Channel& c, Id viewer);
@@ -73,10 +73,10 @@ struct Service {
     void syncChannels(Id gid);
     void syncMember(Id gid, Id uid);
     void syncVoice(Id uid);
-    void remove(Id uid, const Rec& what); // "remove" to one account
+    void remove(Id uid, const Rec& what); // sends "remove" to one account
 
     bool online(Id uid) const;
-    void end(Client& c); // after what was sent so far
+    void end(Client& c); // after everything that was sent before
     void later(int ms, std::function<void()> action);
     void say(const std::string& line) const {
         if (print) print(line);
@@ -89,16 +89,16 @@ struct Service {
     void stop();
     void wake();
 
-    Identity identity, webIdentity; // of the web route's outer server
+    Identity identity, webIdentity; // webIdentity: of the web route's outer TLS server
     std::mutex m;
-    std::condition_variable changed; // something was heard, or somebody came or went
+    std::condition_variable changed; // notified after each request and each change of `clients`
     std::list<Client> clients;
     Udp udp{*this};
     int port = 0, webPort = 0;
     std::function<void(const std::string&)> print;
-    std::function<void(const Message&)> onMessage; // the people of the demonstration listen
+    std::function<void(const Message&)> onMessage; // called for each message; the people of the demonstration answer
     bool mail = true, gifs = true, screenAcks = false, captchas = true;
-    std::map<std::string, std::string> mailbox; // newest code sent to an address
+    std::map<std::string, std::string> mailbox; // the newest code sent to each address
 
     // ---- for tests ----
     bool remember = false;
@@ -107,11 +107,11 @@ struct Service {
     bool silent = false; // nothing is sent, not even by TLS
     bool deaf = false;   // nothing is read
     long framesSent = 0;
-    long cutAfter = 0;     // frames left until the connection that gets the last of them is cut
-    long cutAtRequest = 0; // the same for frames of the clients
+    long cutAfter = 0;     // frames left until the connection that gets the last one is closed; 0: none is
+    long cutAtRequest = 0; // the same for frames from clients
     bool carryOutLast = false;
     std::function<std::vector<Pkt>(const Pkt&)> rephrase;
-    int echoes = 0; // so many further requests are followed by the records of what they name
+    int echoes = 0; // number of requests still to be followed by the records that they name
     int refuseWeb = 0;
     bool messyWeb = false;
 
@@ -126,7 +126,7 @@ private:
     std::thread thread;
     bool stopping = false;
     int listener = -1, webListener = -1, wakeRead = -1, wakeWrite = -1, lastClient = 0;
-    std::multimap<Id, std::function<void()>> timers; // milliseconds of the steady clock
+    std::multimap<Id, std::function<void()>> timers; // by time, in milliseconds of the steady clock
 };
 
 inline Pkt packet(const char* type) { return Pkt{type, {}}; }

@@ -1,4 +1,4 @@
-// Greeting, captcha, registration, signing in and the first packet with everything.
+// Greeting, captcha, registration, signing in, and the first packet with all records.
 #include "requests.h"
 
 #include <openssl/rand.h>
@@ -45,7 +45,7 @@ static void captchaNew(Request& r) {
     r.s.send(r.from, packet("captcha").s("id", r.from.captchaId).s("img", captchaPicture(r.from.captcha)));
 }
 
-// A picture counts once, whatever the answer was.
+// Each captcha is valid for one attempt, right or wrong.
 static void checkCaptcha(Request& r) {
     bool right = !r.from.captcha.empty() && r.text("cap_id") == r.from.captchaId &&
                  lower(r.text("cap")) == lower(r.from.captcha);
@@ -67,7 +67,7 @@ static std::vector<Rec> everythingOf(Service& s, Account& me, std::vector<Rec>& 
         if (!server.members.count(me.uid)) continue;
         first.push_back(serverRec(w, server, me.uid));
         auto ban = server.bans.find(me.uid);
-        if (ban != server.bans.end()) continue; // kept, but sees the ban screen only
+        if (ban != server.bans.end()) continue; // banned, but still a member: sees only the ban screen
         for (auto& [uid, member] : server.members) {
             people.insert(uid);
             (uid == me.uid ? first : later).push_back(memberRec(w, server, uid));
@@ -109,7 +109,7 @@ void signIn(Request& r, Account& a, bool fresh) {
     if (fresh) ok.s("token", r.from.token);
     r.s.send(r.from, ok);
 
-    // The client chooses what it shows from "ready" alone; what does not fit follows in portions.
+    // The client decides from "ready" alone what it shows first. Records that don't fit follow in portions.
     std::vector<Rec> later, records = everythingOf(r.s, a, later);
     size_t at = 0;
     while (at < later.size() && records.size() < 1000) records.push_back(later[at++]);
@@ -224,7 +224,7 @@ static void resendCode(Request& r) {
 static void resetBegin(Request& r) {
     if (!r.s.mail) throw Refusal{"This server doesn't send e-mails."};
     std::string address = r.text("email");
-    // The same answer whether there is an account or not.
+    // The same answer whether the account exists or not.
     if (Account* a = r.w.account(address); a && lower(a->email) == lower(address))
         a->mailCode = sendCode(r.s, a->email, "to choose a new password");
     r.s.send(r.from, packet("code_sent").s("ctx", "reset").s("email", address));

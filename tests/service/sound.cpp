@@ -1,4 +1,4 @@
-// Voice messages of the demonstration: murmured syllables, packed as Ogg Opus.
+// Voice messages of the demonstration: wordless syllables, packed as Ogg Opus.
 #include "canvas.h"
 
 #include <opus/opus.h>
@@ -46,7 +46,7 @@ static std::string page(const std::vector<std::string>& packets, int type, int64
     return out.replace(22, 4, sum);
 }
 
-// Two formants over a buzzing pitch, opened and closed four times a second, with a pause after every phrase.
+// Two formants over a buzzing pitch, four syllables a second, with a pause after every phrase.
 std::vector<float> murmur(double seconds, int voice) {
     std::vector<float> sound(size_t(seconds * 48000));
     double phase = 0;

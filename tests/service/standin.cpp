@@ -20,7 +20,7 @@ Standin::Standin(const StandinOptions& options) : s(std::make_unique<Service>())
     s->screenAcks = options.screenAcks;
     s->udp.offered = options.udp;
     s->captchas = options.captchas;
-    s->remember = !options.demo; // the program runs for days
+    s->remember = !options.demo; // the demonstration runs for days
     fillLibrary(*s);
     startPluginClock(*s);
     if (options.demo) fillDemo(*s);
@@ -40,7 +40,7 @@ std::string Standin::certificate() const { return s->identity.pem; }
 
 // ---- put things in ----
 
-// The loop sends what was said under the lock as soon as it is woken.
+// Calls `action` under the lock, then wakes the loop to send the resulting packets.
 template <class Do>
 static auto with(Service& s, Do action) {
     struct Waker {

@@ -1,11 +1,11 @@
-// Who hears of what: packets to one client, to the people of a server or a channel, and records after a change.
+// Who gets which packet: one client, the people of a server or a channel; and records after a change.
 #include "service.h"
 
 namespace standin {
 
 Pkt packet(const char* type, std::vector<Rec> records) { return Pkt{type, std::move(records)}; }
 
-// As `encode`, without its limit of 1000 records: the first packet with everything must come in one piece.
+// Like `encode`, but without its limit of 1000 records: "ready" must come in one piece.
 static std::string frameOf(const Pkt& p) {
     if (p.records.size() <= 1000) return encode(p);
     std::string out = encode(Pkt{p.type, {}}).substr(4);
@@ -43,7 +43,7 @@ void Service::toAll(const std::function<Pkt(Id)>& make) {
 void Service::toServer(Id gid, const std::function<Pkt(Id)>& make) {
     Server* server = w.server(gid);
     if (!server) return;
-    // Banned people who were kept see the ban screen and nothing behind it.
+    // Members who are banned see only the ban screen.
     toAll(
         [&](Id viewer) { return server->members.count(viewer) && !server->bans.count(viewer) ? make(viewer) : Pkt(); });
 }
@@ -74,7 +74,7 @@ void Service::syncServer(Id gid) {
     });
 }
 
-// People who may not see the channel any more lose it. To whom a room is new, so are those who are in it.
+// Removes the channel for a viewer who can't see it; for others, adds the people who are in its call.
 Pkt Service::channelFor(const Channel& c, Id viewer) {
     if (!w.sees(c, viewer)) return packet("remove", {{{"k", "c"}, {"cid", std::to_string(c.cid)}}});
     Pkt p = packet("sync", {channelRec(w, c, viewer)});

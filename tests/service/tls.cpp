@@ -74,7 +74,7 @@ static Identity identityOf(EVP_PKEY* key, X509* cert) {
     must(context, "TLS context");
     Identity identity;
     identity.context.reset(context, SSL_CTX_free);
-    SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION); // the web route's outer session may be 1.2
+    SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION); // the outer session of the web route may use 1.2
     must(SSL_CTX_use_certificate(context, cert) == 1 && SSL_CTX_use_PrivateKey(context, key) == 1, "certificate");
     identity.fingerprint = fingerprintOf(cert);
     BIO* memory = BIO_new(BIO_s_mem());
@@ -98,7 +98,7 @@ Identity loadIdentity(const std::string& folder) {
         return ofThisProcess;
     }
     std::filesystem::create_directories(folder);
-    std::string path = folder + "/identity.pem"; // key and certificate in one file: never one without the other
+    std::string path = folder + "/identity.pem"; // key and certificate in one file, so that neither is ever missing
     Key key(nullptr, EVP_PKEY_free);
     Certificate cert(nullptr, X509_free);
     if (FILE* file = fopen(path.c_str(), "r")) {
@@ -122,12 +122,12 @@ Identity loadIdentity(const std::string& folder) {
     return identityOf(key.get(), cert.get());
 }
 
-// ---- a session ----
+// ---- session ----
 
 Tls::Tls(SSL_CTX* context) : ssl(SSL_new(context), SSL_free) {
     BIO* in = BIO_new(BIO_s_mem());
     BIO* out = BIO_new(BIO_s_mem());
-    BIO_set_mem_eof_return(in, -1); // an empty buffer means "wait for more", not "the end"
+    BIO_set_mem_eof_return(in, -1); // an empty buffer means "wait for more", not "end"
     SSL_set_bio(ssl.get(), in, out);
     SSL_set_accept_state(ssl.get());
 }
@@ -151,7 +151,7 @@ void Tls::put(std::string_view plain) {
 void Tls::write() {
     if (waiting.empty() || !SSL_is_init_finished(ssl.get())) return;
     ERR_clear_error();
-    SSL_write(ssl.get(), waiting.data(), int(waiting.size())); // memory takes everything at once
+    SSL_write(ssl.get(), waiting.data(), int(waiting.size())); // a memory buffer accepts everything
     waiting.clear();
 }
 

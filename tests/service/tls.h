@@ -1,6 +1,6 @@
-// The service's certificate, and TLS over memory: bytes of the peer in, plain text out, without a socket.
-// Called by wire.cpp for every connection, service.cpp at the start.
-// One thread per object; identities may be shared.
+// The service's certificate, and TLS in memory: takes the peer's bytes and returns plain text, without a socket.
+// Called by wire.cpp for every connection, and by service.cpp at the start.
+// Each object belongs to one thread; identities may be shared.
 #pragma once
 #include <openssl/ssl.h>
 
@@ -13,11 +13,10 @@ namespace standin {
 struct Identity {
     std::shared_ptr<SSL_CTX> context;
     std::string fingerprint; // SHA-256 of the certificate, "6D:CD:..."
-    std::string pem;         // the certificate itself, for tests that want the system's store to trust it
+    std::string pem;         // the certificate itself, for tests that add it to those the system trusts
 };
 
-// With a folder the certificate is read from it, or made and written there. Without one it lives as long as the
-// process.
+// Reads the certificate from the folder, or creates it there. Without a folder it lives as long as the process.
 Identity loadIdentity(const std::string& folder);
 Identity makeIdentity();
 
@@ -25,12 +24,12 @@ class Tls {
 public:
     explicit Tls(SSL_CTX* context);
 
-    // Appends what the peer's bytes hold to `plain`. False once the session is over.
+    // Decrypts the peer's bytes and appends them to `plain`. Returns false once the session is over.
     bool take(std::string_view bytes, std::string& plain);
-    // Plain text for the peer; waits inside until the handshake is done.
+    // Encrypts plain text for the peer; keeps it until the handshake is done.
     void put(std::string_view plain);
-    void finish(); // says good-bye
-    // The bytes to send to the peer, which are then forgotten here.
+    void finish(); // tells the peer that the session ends
+    // Returns the bytes to send to the peer, and forgets them.
     std::string out();
 
 private:

@@ -37,7 +37,7 @@ static std::string hex(const std::string& bytes) {
     return text;
 }
 
-// In place: seals a datagram from the service and fills in its tag, or opens one to the service and checks it.
+// Works in place: seals a datagram from the service and fills in its tag, or opens one to the service and checks it.
 static bool cipher(std::string& datagram, std::string key, char direction) {
     const bool sealing = direction == FROM_SERVICE;
     std::string nonce = packed(uint64_t(direction), 4) + datagram.substr(TOKEN, 8);
@@ -88,7 +88,7 @@ void Udp::send(const std::string& token, const std::string& plain) {
     else leave();
 }
 
-// ---- what travels ----
+// ---- datagrams ----
 
 void Udp::offer(const Client& c, Pkt& ok) {
     ok.s("utok", "").s("ukey", "");
@@ -96,7 +96,7 @@ void Udp::offer(const Client& c, Pkt& ok) {
     auto peer = std::find_if(peers.begin(), peers.end(), [&](auto& known) { return known.second.session == c.token; });
     if (peer == peers.end()) peer = peers.emplace(randomBytes(TOKEN), Peer{randomBytes(32), c.token}).first;
     peer->second.client = c.no;
-    peer->second.heardAt = 0; // the client begins with a new socket
+    peer->second.heardAt = 0; // the client will use a new socket
     ok.s("utok", hex(peer->first)).s("ukey", hex(peer->second.key));
 }
 

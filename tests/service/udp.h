@@ -1,6 +1,6 @@
-// The service's end of voice by UDP, on the port of the TLS route. Written apart from the client's end, to check it.
-// Called by the loop with its socket, voice.cpp to give out keys and to forward, tests to spoil the line.
-// The service's thread, under its lock.
+// The service's end of voice over UDP, on the port of the TLS route. Written apart from the client's end, to check it.
+// Called by the loop with its socket, by voice.cpp to give out keys and to forward, and by tests to lose datagrams.
+// Runs on the service's thread, under its lock.
 #pragma once
 #include "net/packet.h"
 #include "world.h"
@@ -22,22 +22,22 @@ public:
     void close();
     void receive();
 
-    void offer(const Client& c, Pkt& ok);          // "utok" and "ukey"; a session keeps them from call to call
-    bool forward(const Client& to, const Pkt& va); // false: that client is not reached this way
+    void offer(const Client& c, Pkt& ok);          // adds "utok" and "ukey"; a session keeps them for all its calls
+    bool forward(const Client& to, const Pkt& va); // returns false if that client can't be reached by UDP
 
     int socket = -1;
 
     // ---- for tests ----
     bool offered = true;
     int lossPercent = 0, jitterMs = 0; // on the way to the clients
-    long voices = 0, repeats = 0;      // datagrams with voice that came; counters that came twice
+    long voices = 0, repeats = 0;      // datagrams with voice; datagrams with a counter that was used before
 
 private:
     struct Peer {
         std::string key, session;
-        int client = 0;                          // the connection that was offered it last
-        std::set<uint64_t> counters;             // the newest that came
-        uint64_t sent = uint64_t(nowMs()) << 16; // the last counter that left
+        int client = 0;                          // the newest connection of the session
+        std::set<uint64_t> counters;             // the newest ones received
+        uint64_t sent = uint64_t(nowMs()) << 16; // counter of the last datagram sent
         sockaddr_in address{};
         Id heardAt = 0;
     };

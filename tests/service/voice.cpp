@@ -1,4 +1,4 @@
-// Voice rooms and calls: who is in them, and the forwarding of sound and of shared screens.
+// Voice channels and calls: who takes part, and the forwarding of voice and of shared screens.
 #include "requests.h"
 
 #include <algorithm>
@@ -15,7 +15,7 @@ static void note(Service& s, const Channel& c, Id uid, int kind, const std::stri
     post(s, m);
 }
 
-// The record says "left" and names the room; without the room clients take it for a late one and ignore it.
+// The record says "left" and names the channel; clients ignore one without it, because it could be outdated.
 void leaveVoice(Service& s, Id uid) {
     auto it = s.w.voice.find(uid);
     if (it == s.w.voice.end()) return;
@@ -45,7 +45,7 @@ static void join(Request& r) {
     if (c.limit && inside >= c.limit && !(perms & MANAGE_CHANNELS)) throw Refusal{"This voice channel is full."};
     auto before = r.w.voice.find(uid);
     if (before != r.w.voice.end() && before->second.client != r.from.no)
-        for (Client& other : r.s.clients) // one call at a time for each account
+        for (Client& other : r.s.clients) // each account can be in one call at a time
             if (other.no == before->second.client)
                 r.s.send(other, packet("voice_kicked").s("cid", before->second.cid).s("why", "device"));
     leaveVoice(r.s, uid);
@@ -62,7 +62,7 @@ static void join(Request& r) {
     for (auto& [other, there] : r.w.voice)
         if (there.cid == c.cid) ok.records.push_back(voiceRec(there));
     r.s.send(r.from, ok);
-    for (Client& other : r.s.clients) // other devices of the same account, too
+    for (Client& other : r.s.clients) // also to other devices of the same account
         if (other.uid && other.no != r.from.no && r.w.sees(c, other.uid)) r.s.send(other, packet("vs", {voiceRec(v)}));
     if (c.gid || inside) return;
     note(r.s, c, uid, 3, r.w.nameOf(uid) + " started a call.");
@@ -90,7 +90,7 @@ static void state(Request& r) {
     r.s.syncVoice(v.uid);
 }
 
-// Sound goes to everybody else in the room, as it came, with the speaker's id.
+// Sends a voice packet to everybody else in the call, unchanged except for the speaker's id.
 void forwardVoice(Service& s, const Client& from, Pkt va) {
     auto me = s.w.voice.find(from.uid);
     if (me == s.w.voice.end() || me->second.serverMute || me->second.client != from.no) return;
@@ -131,7 +131,7 @@ static void kick(Request& r) {
 
 // ---- shared screens ----
 
-static const size_t SLOW_VIEWER_BYTES = 1 << 20; // waiting for one connection: it gets no further frames
+static const size_t SLOW_VIEWER_BYTES = 1 << 20; // a viewer with that much waiting to be sent gets no further frames
 static const Id LEAST_KBPS = 500;
 static const int RATE_REVIEW_MS = 1000;
 
@@ -140,7 +140,8 @@ static void tellRate(Service& s, Voice& v, Id kbps) {
     if (kbps != std::exchange(v.kbps, kbps)) s.toAccount(v.uid, packet("stream_rate").s("kbps", kbps));
 }
 
-// The rate halves while a viewer cannot keep up, and creeps back. What they missed may have been the last change.
+// Halves the rate if a viewer couldn't keep up, and otherwise raises it slowly. After missed frames it requests a whole
+// picture, as nothing may change after them.
 static void reviewRate(Service& s, Id uid) {
     auto it = s.w.voice.find(uid);
     if (it == s.w.voice.end()) return;
@@ -156,7 +157,7 @@ static void streamStart(Request& r) {
     if (!(r.w.perms(r.w.channels[v.cid], v.uid) & SHARE_SCREEN)) throw Refusal{"You can't share your screen here."};
     v.stream = true;
     Id height = std::clamp<Id>(r.num("h"), 0, 2160), fps = std::clamp<Id>(r.num("fps"), 0, 60);
-    v.fullKbps = height * height * 16 / 9 * fps / 1000; // a bit for each pixel
+    v.fullKbps = height * height * 16 / 9 * fps / 1000; // one bit for each pixel
     v.kbps = 0;
     tellRate(r.s, v, v.fullKbps);
     r.s.syncVoice(v.uid);
@@ -185,7 +186,7 @@ static void streamWatch(Request& r) {
 }
 
 static void picture(Request& r) {
-    r.from.screenBytes += Id(r.text("d").size()); // also of frames that "stream_stop" has overtaken
+    r.from.screenBytes += Id(r.text("d").size()); // also counts frames that arrive after "stream_stop"
     if (r.s.screenAcks) r.s.send(r.from, packet("sack").s("n", r.from.screenBytes));
     auto me = r.w.voice.find(r.from.uid);
     if (me == r.w.voice.end() || !me->second.stream) return;

@@ -17,7 +17,7 @@ static std::string header(const std::string& request, const std::string& name) {
     return request.substr(at, request.find("\r\n", at) - at);
 }
 
-// The proof that the server understood the upgrade (RFC 6455, 4.2.2).
+// Proves that the server understood the upgrade (RFC 6455, 4.2.2).
 static std::string acceptKey(const std::string& key) {
     std::string text = key + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
     unsigned char digest[SHA_DIGEST_LENGTH], base64[32];
@@ -57,7 +57,7 @@ bool Web::take(std::string_view bytes, std::string& stream, std::string& answer)
         if (buffer.size() < at + more + 4) return true;
         if (more) length = 0;
         while (more--) length = length << 8 | byte(at++);
-        if (length > 64u << 20 || !(byte(1) & 0x80)) return false; // clients must mask
+        if (length > 64u << 20 || !(byte(1) & 0x80)) return false; // frames from clients must be masked
         if (buffer.size() < at + 4 + length) return true;
         std::string payload = buffer.substr(at + 4, length);
         for (size_t i = 0; i < length; i++) payload[i] ^= buffer[at + i % 4];

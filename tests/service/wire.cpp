@@ -23,7 +23,7 @@ Wire::Wire(int socket, const Identity& identity, const Identity* web) : socket(s
 
 Wire::~Wire() { close(socket); }
 
-// Moves what the layers want to send down to the socket's queue.
+// Collects what the layers have to send, and queues it for the socket.
 void Wire::collect() {
     std::string bytes = inner.out();
     if (outer) {
@@ -34,8 +34,8 @@ void Wire::collect() {
     toSend += bytes;
 }
 
-// All that the protocol allows and no tidy server does: frames of any size and kind, masked or not, with pings between,
-// in records that begin and end anywhere.
+// Does what the protocol allows, but hardly any server does: frames of any size and kind, masked or not, with pings
+// between them, in TLS records that begin and end anywhere.
 void Wire::mess(std::string_view bytes) {
     std::string frames;
     while (!bytes.empty()) {
@@ -64,7 +64,7 @@ bool Wire::take(std::string_view bytes) {
 bool Wire::read(std::vector<std::string>& bodies) {
     char bytes[65536];
     bool open = true;
-    for (int i = 0; open && i < 16; i++) { // then the others get their turn
+    for (int i = 0; open && i < 16; i++) { // then other clients get their turn
         ssize_t got = recv(socket, bytes, sizeof bytes, 0);
         if (got < 0 && errno == EINTR) continue;
         if (got < 0 && errno == EAGAIN) break;
@@ -100,7 +100,7 @@ bool Wire::flush() {
         sent += size_t(got);
     }
     toSend.erase(0, sent);
-    // Closing outright would throw away what the client has not read yet.
+    // Closing the socket completely would discard what the client has not read yet.
     if (ending && toSend.empty()) shutdown(socket, SHUT_WR);
     return true;
 }

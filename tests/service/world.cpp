@@ -104,10 +104,10 @@ Channel* World::directWith(Id a, Id b) {
 }
 
 Id World::newMessageId(Id ts) {
-    // Made of the time, so that old messages can be put in later and still sort into their place.
+    // Made of the time, so that messages added later with an old time still sort into their place.
     Id mid = ts * 1000;
     if (mid > lastMid) return lastMid = mid;
-    if (lastMid - mid < 1000000) return ++lastMid; // within the same second: keep the order in which they came
+    if (lastMid - mid < 1000000) return ++lastMid; // within the same second: keep the order of arrival
     while (message(mid)) mid++;
     return mid;
 }
@@ -147,7 +147,7 @@ bool World::knows(Id uid, Id other) {
 
 Id World::serverPerms(Id gid, Id uid) {
     Server* s = server(gid);
-    if (!s || !s->members.count(uid) || s->bans.count(uid)) return 0; // banned people who were kept see nothing
+    if (!s || !s->members.count(uid) || s->bans.count(uid)) return 0; // members who are banned see nothing
     if (s->owner == uid) return ALL_PERMS;
     Role* everyone = defaultRole(gid);
     Id perms = everyone ? everyone->perms : 0;
@@ -163,10 +163,10 @@ Id World::perms(const Channel& c, Id uid) {
     const Ids& roles = server(c.gid)->members[uid].roles;
     bool admitted = !c.isPrivate || perms & MANAGE_CHANNELS;
     for (Id rid : c.roles) admitted = admitted || has(roles, rid);
-    // A channel follows its category, except for the roles it has overrides of its own for.
+    // A channel uses its category's overrides, except for roles for which it has its own.
     std::map<Id, Override> overrides = c.overrides;
     if (Channel* category = channel(c.parent)) overrides.insert(category->overrides.begin(), category->overrides.end());
-    // The default role's override comes first; then those of the person's roles together, where "allow" wins.
+    // The default role's override comes first, then those of the person's roles combined; "allow" wins.
     Role* everyone = defaultRole(c.gid);
     Override general = overrides[everyone ? everyone->rid : 0], own;
     for (Id rid : roles) {

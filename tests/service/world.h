@@ -1,6 +1,5 @@
 // What the service knows: accounts, servers, channels, messages and files, as plain records in memory.
-// Called by every file of the service; tests go through standin.h.
-// Under the service's lock.
+// Called by every file of the service, under its lock; tests use standin.h.
 #pragma once
 #include "net/packet.h"
 #include "plugin_program.h"
@@ -50,21 +49,21 @@ struct Account {
     Id uid = 0;
     std::string name, display, email, password;
     std::string status = "online"; // as chosen; others see it only while a client is connected
-    std::string away = "offline";  // what others see while none is: people of the demonstration look alive
+    std::string away = "offline";  // what others see while no client is; people of the demonstration seem to be there
     std::string custom, avatar, bannerFile, bio, pronouns;
     int banner = 0;
     Id bannerColour = -1, created = 0;
     int badges = 0, hiddenBadges = 0;
     Id plusUntil = 0, adNext = 0, boost = 0;
     int adsWatched = 0;
-    int dmPolicy = 1; // who may write: 0 everyone, 1 friends and people in shared servers, 2 friends
+    int dmPolicy = 1; // who may write to them: 0 everyone, 1 friends and people in shared servers, 2 friends
     Ids dmAllow, serverOrder;
-    std::string totp;                        // secret in base32, empty while two-factor sign-in is off
-    std::string totpNew, mailCode, newEmail; // asked for, not yet confirmed
+    std::string totp;                        // secret in base32; empty while two-factor sign-in is off
+    std::string totpNew, mailCode, newEmail; // requested, but not confirmed yet
     std::set<std::string> recovery;
     std::map<Id, std::string> friends; // "friend", "incoming", "outgoing", "blocked"
-    std::map<Id, Id> acks;             // channel: newest message read
-    std::set<Id> closed;               // direct conversations that were closed
+    std::map<Id, Id> acks;             // by channel: the newest message read
+    std::set<Id> closed;               // direct conversations that the user has closed
     bool founder = false, suspended = false;
 };
 
@@ -77,9 +76,9 @@ struct Member {
 struct Ban {
     std::string reason, appealText;
     Id by = 0, at = 0, until = 0, appealAt = 0;
-    int appeal = 0; // 1 pending, 2 turned down
+    int appeal = 0; // 1 pending, 2 denied
     bool keep = false;
-    Member member; // as it was, for the way back
+    Member member; // restored when the ban is lifted
 };
 
 struct Invite {
@@ -91,7 +90,7 @@ struct AuditEntry {
     Id id = 0, actor = 0, at = 0;
     std::string action, target, detail;
     bool reverted = false;
-    std::function<void()> undo; // empty when it cannot be undone
+    std::function<void()> undo; // empty if it can't be undone
 };
 
 struct Server {
@@ -99,14 +98,14 @@ struct Server {
     std::string name, desc, icon;
     int badge = 0;
     bool official = false, crown = true;
-    Ids newRoles; // for who joins
+    Ids newRoles; // given to new members
     bool joinOn = false, leaveOn = false;
     Id joinCid = 0, leaveCid = 0;
     std::string joinText = "Welcome {user} to {server}!", leaveText = "{user} left.";
     std::map<Id, Member> members;
     std::map<Id, Ban> bans;
     std::vector<AuditEntry> audit; // oldest first
-    Rec storage;                   // linked for its plugins, as "pl_server" tells it; empty: none
+    Rec storage;                   // linked for its plugins, as sent in "pl_server"; empty if there is none
 };
 
 struct Role {
@@ -126,7 +125,7 @@ struct Attachment {
 struct Message {
     Id mid = 0, cid = 0, uid = 0, ts = 0, reply = 0;
     std::string content;
-    int kind = 0; // 0 a person's; 1 joined, 2 left, 3 call, 4 call ended
+    int kind = 0; // 0 written by a person; 1 joined, 2 left, 3 call, 4 call ended
     bool edited = false, pinned = false, everyone = false;
     std::vector<Attachment> files;
     std::vector<std::pair<std::string, Ids>> reactions;
@@ -143,12 +142,12 @@ struct Channel {
     std::string type = "text", name, topic;
     int pos = 0, slow = 0, limit = 0;
     bool isPrivate = false, readOnly = false;
-    Ids roles; // admitted to a private channel
+    Ids roles; // roles that see a private channel
     std::map<Id, Override> overrides;
-    Ids people;     // the two of a direct conversation
-    Id request = 0; // who has yet to accept it
+    Ids people;     // both people of a direct conversation
+    Id request = 0; // the person who has yet to accept it, or 0
     std::map<Id, Message> messages;
-    std::map<Id, Id> lastSent; // for slow mode: person, milliseconds
+    std::map<Id, Id> lastSent; // for slow mode: milliseconds, by person
 
     Id peer(Id uid) const { return people.size() < 2 ? 0 : people[people[0] == uid]; }
 };
@@ -163,25 +162,25 @@ struct File {
 
 struct Voice {
     Id uid = 0, cid = 0, joined = 0;
-    int client = 0; // the connection that is in the room
+    int client = 0; // the connection that takes part
     bool mute = false, deaf = false, serverMute = false, stream = false;
     std::set<Id> viewers;      // of the shared screen
-    Id fullKbps = 0, kbps = 0; // the rate that its size deserves, and the one that the sharer was told
-    bool skipped = false;      // a viewer has missed a frame since
-    bool reviewing = false;    // a look at that is on its way
+    Id fullKbps = 0, kbps = 0; // rate that suits the picture's size, and the rate sent to the sharer
+    bool skipped = false;      // a viewer has missed a frame since the last review
+    bool reviewing = false;    // the next review of the rate is scheduled
 };
 
 struct Installed { // a plugin on a server
     Id iid = 0, pid = 0, gid = 0, by = 0, at = 0;
-    int version = 0; // the one that runs here
+    int version = 0; // the version that runs here
     Program program;
     TextMap values;
     Memory memory;
     Texts log;
     bool enabled = true;
-    std::string paused;            // why
-    Id minutes = 0;                // since it was added, for its timers
-    Id sent = 0, countedSince = 0; // messages of the present minute
+    std::string paused;            // reason, or empty
+    Id minutes = 0;                // since it was installed, for its timers
+    Id sent = 0, countedSince = 0; // number of messages in the current minute
 
     bool running() const { return enabled && paused.empty(); }
 };
@@ -192,7 +191,7 @@ struct Plugin {
     Program program;
     int icon = 0, version = 0, installs = 0;
     bool isPublic = false;
-    bool deleted = false; // by its author; the record stays for the servers that have it
+    bool deleted = false; // by its author; the record stays for servers that use it
 };
 
 struct Report {
@@ -201,7 +200,7 @@ struct Report {
 };
 
 struct Ticket {      // between two steps of signing in
-    Account account; // not registered before the code was right
+    Account account; // not registered until the code was right
     std::string code;
     int tries = 0;
 };
@@ -221,10 +220,10 @@ struct World {
     std::map<std::string, Ticket> tickets;
 
     Id newId() { return ++lastId; }
-    Id newMessageId(Id ts); // rises with time over the whole service
+    Id newMessageId(Id ts); // rises with time across the whole service
     std::string newFile(const std::string& name, std::string data, Id owner = 0);
 
-    // Look-ups give null for what does not exist.
+    // These return null if there is no such thing.
     Account* account(Id uid);
     Account* account(const std::string& nameOrEmail);
     Server* server(Id gid);
@@ -232,24 +231,24 @@ struct World {
     Role* role(Id rid);
     Message* message(Id mid);
     Role* defaultRole(Id gid);
-    std::vector<Channel*> channelsOf(Id gid); // in the order of the channel column
+    std::vector<Channel*> channelsOf(Id gid); // in the order of the sidebar
     std::vector<Role*> rolesOf(Id gid);       // lowest first
     Channel* directWith(Id a, Id b);
 
     bool isMember(Id gid, Id uid);
     bool knows(Id uid, Id other); // share a server, a conversation or a friendship
     Id serverPerms(Id gid, Id uid);
-    Id perms(const Channel& channel, Id uid); // 0 when the channel is not for this person
+    Id perms(const Channel& channel, Id uid); // 0 if this person can't see the channel
     bool sees(const Channel& channel, Id uid) { return perms(channel, uid) & VIEW; }
     bool isMuted(Id gid, Id uid);
-    int rank(Id gid, Id uid); // highest role's position; the owner stands above all
+    int rank(Id gid, Id uid); // position of the highest role; the owner's is above all
     std::string nameOf(Id uid);
 
 private:
     Id lastId = 100, lastMid = 0;
 };
 
-// ---- records as they travel ----
+// ---- records as they are sent ----
 
 Rec accountRec(World& w, const Account& a, Id viewer, bool connected);
 Rec serverRec(World& w, const Server& s, Id viewer);
@@ -262,7 +261,7 @@ Rec messageRec(World& w, const Message& m);
 
 // ---- small tools ----
 
-Id toNum(const std::string& text); // 0 for anything that is no number
+Id toNum(const std::string& text); // 0 if the text is not a number
 std::string joinIds(const Ids& ids);
 Ids splitIds(const std::string& text);
 Id nowMs();
