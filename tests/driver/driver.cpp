@@ -13,17 +13,17 @@
 #include <sstream>
 #include <vector>
 
-static const int PATIENCE = 10000; // ms, for a desktop that is busy; then it is tried as things stand
+static const int PATIENCE = 10000; // ms to wait for a busy desktop before acting anyway
 
 struct Driver::Desk {
     Display* display = nullptr;
     Window root = 0, window = 0;
-    std::map<KeySym, KeyCode> lent; // spare keys that stand for characters which the keyboard lacks
+    std::map<KeySym, KeyCode> lent; // unused keys that were given characters missing on the keyboard
 
     struct {
         int x = 0, y = 0;
         std::chrono::steady_clock::time_point at;
-    } clicked; // last, with the left button
+    } clicked; // the last click with the left button
 
     struct Place {
         int x = 0, y = 0, width = 0, height = 0;
@@ -63,7 +63,7 @@ struct Driver::Desk {
 
 // --- Finding the window -----------------------------------------------------------------------------------------
 
-static long pidOf(Display* display, Window w) { // 0: it does not tell
+static long pidOf(Display* display, Window w) { // returns 0 if the window doesn't say
     Atom type;
     int format;
     unsigned long count = 0, rest;
@@ -76,7 +76,7 @@ static long pidOf(Display* display, Window w) { // 0: it does not tell
     return pid;
 }
 
-Window Driver::Desk::find(Window from, long pid) const { // the window manager puts windows into frames of its own
+Window Driver::Desk::find(Window from, long pid) const { // searches inside the frames of the window manager, too
     XWindowAttributes a;
     if (from != root && (!XGetWindowAttributes(display, from, &a) || a.override_redirect)) return 0;
     if (from != root && a.map_state == IsViewable && pidOf(display, from) == pid) return from;
@@ -92,7 +92,7 @@ Driver::Driver(int pid, int patienceMs) : desk(std::make_unique<Desk>()) {
     desk->display = XOpenDisplay(nullptr);
     if (!desk->display) return;
     desk->root = DefaultRootWindow(desk->display);
-    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; }); // windows may go while we ask about them
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; }); // ignored: windows may close while we ask
     eventually([&] { return (desk->window = desk->find(desk->root, pid)) != 0; }, patienceMs);
 }
 
@@ -122,7 +122,7 @@ void Driver::Desk::tell(Window to, long mask, const char* type, long first, long
     XSync(display, False);
 }
 
-// Of the windows that the window manager looks after.
+// True if it is above all other windows that the window manager knows.
 bool Driver::Desk::onTop() const {
     Atom type;
     int format;
@@ -136,7 +136,7 @@ bool Driver::Desk::onTop() const {
     return last;
 }
 
-// By a popup of another program at the mouse. One that fades out takes clicks until it is gone.
+// True if another program's popup is under the pointer. One that fades out takes clicks until it is gone.
 bool Driver::Desk::covered() const {
     Window ignored, top = 0;
     int x, y;
@@ -153,10 +153,10 @@ bool Driver::Desk::active() const {
     return focus == window;
 }
 
-void Driver::Desk::activate() const { // as a click does at the desk
+void Driver::Desk::activate() const { // as a user's click does
     if (active()) return;
     tell(root, SubstructureNotifyMask | SubstructureRedirectMask, "_NET_ACTIVE_WINDOW", 2, CurrentTime);
-    eventually([&] { return active() && onTop(); }, PATIENCE); // it is raised after it has the focus
+    eventually([&] { return active() && onTop(); }, PATIENCE); // the window is raised after it gets the focus
 }
 
 // --- Mouse ------------------------------------------------------------------------------------------------------
@@ -172,7 +172,7 @@ void Driver::click(int x, int y, Button button) {
     desk->activate();
     move(x, y);
     eventually([&] { return !desk->covered(); }, PATIENCE);
-    if (button == left) { // two clicks at one place are two: nobody is quicker who does not mean a double click
+    if (button == left) { // waits, so two clicks at one place are not a double click
         if (std::abs(x - desk->clicked.x) < 20 && std::abs(y - desk->clicked.y) < 20)
             std::this_thread::sleep_until(desk->clicked.at + DOUBLE_CLICK);
         desk->clicked = {x, y, std::chrono::steady_clock::now()};
@@ -183,7 +183,7 @@ void Driver::click(int x, int y, Button button) {
 
 void Driver::doubleClick(int x, int y) {
     click(x, y);
-    std::this_thread::sleep_for(std::chrono::milliseconds(5)); // within one the client takes both for the same press
+    std::this_thread::sleep_for(std::chrono::milliseconds(5)); // the client ignores a second press within 1 ms
     desk->button(left);
     XSync(desk->display, False);
 }
@@ -230,7 +230,7 @@ KeyCode Driver::Desk::lend(KeySym symbol) {
     return 0;
 }
 
-// A key that goes down again within two milliseconds counts as held all the time: Ctrl would stay down.
+// Waits 3 ms before releasing a key: one that is pressed again within 2 ms counts as held, so Ctrl would stay down.
 void Driver::Desk::key(KeySym symbol, bool down) {
     auto move = [this](KeyCode code, bool down) { XTestFakeKeyEvent(display, code, down, down ? 3 : 0); };
     KeyCode code = XKeysymToKeycode(display, symbol);
@@ -303,7 +303,7 @@ uint32_t Driver::pixel(int x, int y) const {
     XImage* image = desk->picture({p.x + x, p.y + y, 1, 1});
     if (!image) return 0;
     uint32_t colour = uint32_t(XGetPixel(image, 0, 0)) & 0xFFFFFF;
-    if (image->depth == 30) { // 10 bits a colour
+    if (image->depth == 30) { // 10 bits per colour
         const unsigned long deep = XGetPixel(image, 0, 0);
         colour = uint32_t((deep >> 22 & 255) << 16 | (deep >> 12 & 255) << 8 | (deep >> 2 & 255));
     }

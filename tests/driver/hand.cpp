@@ -1,4 +1,4 @@
-// The driver for scripts: does one thing after the other in the window of a program.
+// The driver for scripts: carries out its arguments in order in the window of a program.
 //   hand PID type "hello" press Return click 300 200 wait 500 save window.png
 #include "driver/driver.h"
 

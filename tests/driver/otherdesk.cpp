@@ -13,7 +13,7 @@
 
 struct OtherDesk::Screen {
     pid_t keeper = -1;
-    int leash = -1; // the desk stands until this is closed
+    int leash = -1; // the desktop ends when this is closed
     Display* display = nullptr;
     Window band = 0, page = 0;
     Pixmap text = 0;
@@ -81,7 +81,7 @@ void OtherDesk::divide(const std::vector<Monitor>& monitors) {
         XRRMonitorInfo info = {};
         info.name = XInternAtom(display, m.name.c_str(), False);
         std::tie(info.x, info.y, info.width, info.height) = std::tie(m.x, m.y, m.width, m.height);
-        info.noutput = &m == &monitors[0]; // the server's own monitor goes, which has this output
+        info.noutput = &m == &monitors[0]; // takes the output of the server's own monitor, which disappears
         info.outputs = all->outputs;
         XRRSetMonitor(display, root, &info);
     }
@@ -96,7 +96,7 @@ void OtherDesk::atOnce(const std::function<void()>& change) {
     XSync(screen->display, False);
 }
 
-// Two screens high. Small letters from edge to edge are about the hardest that a desktop gives an encoder.
+// The page is two screens high. Small text from edge to edge is about the hardest picture for an encoder.
 void OtherDesk::Screen::writePage() {
     text = XCreatePixmap(display, page, WIDTH, 2 * HEIGHT, unsigned(DefaultDepth(display, 0)));
     cairo_surface_t* paper = cairo_image_surface_create(CAIRO_FORMAT_RGB24, WIDTH, 2 * HEIGHT);
@@ -118,7 +118,7 @@ void OtherDesk::Screen::writePage() {
         XCreateImage(display, DefaultVisual(display, 0), 24, ZPixmap, 0,
                      reinterpret_cast<char*>(cairo_image_surface_get_data(paper)), WIDTH, 2 * HEIGHT, 32, 0);
     XPutImage(display, text, DefaultGC(display, 0), image, 0, 0, 0, 0, WIDTH, 2 * HEIGHT);
-    image->data = nullptr; // the paper's
+    image->data = nullptr; // belongs to `paper`
     XDestroyImage(image);
     cairo_surface_destroy(paper);
 }

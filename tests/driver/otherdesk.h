@@ -1,5 +1,5 @@
-// A second desk with a screen of 1920 by 1080, for one who shares it while another watches.
-// Called by tests and benchmarks of screen sharing, from one thread at a time. It ends with this object, or this
+// A second desktop with a screen of 1920 by 1080, for a program that shares it while another one watches.
+// Called by tests and benchmarks of screen sharing, from one thread at a time. It ends with this object or this
 // process.
 #pragma once
 #include <cstdint>
@@ -11,9 +11,9 @@
 class OtherDesk {
 public:
     static constexpr int WIDTH = 1920, HEIGHT = 1080;
-    static constexpr int BAND = 240; // along the left edge, clear of a window in the middle
+    static constexpr int BAND = 240; // along the left edge; doesn't touch a window in the middle
 
-    explicit OtherDesk(int depth = 24); // bits of a pixel
+    explicit OtherDesk(int depth = 24); // in bits per pixel
     ~OtherDesk();
 
     void paintBand(uint32_t rgb);
@@ -23,11 +23,11 @@ public:
         std::string name;
         int x, y, width, height;
     };
-    void divide(const std::vector<Monitor>& monitors); // the screen, among these instead of those before
-    // Nobody sees this desk between two things that `change` does.
+    void divide(const std::vector<Monitor>& monitors); // replaces the monitors that show the screen
+    // Other programs see all that `change` does in one step.
     void atOnce(const std::function<void()>& change);
 
-    // Programs that `make` starts, and their Driver, are at this desk.
+    // Programs that `make` starts run on this desktop, and so does their Driver.
     template <class Make>
     auto there(Make&& make) {
         struct Back {
@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    static std::string moveTo(const std::string& display); // gives the one before
+    static std::string moveTo(const std::string& display); // returns the previous one
     struct Screen;
     std::unique_ptr<Screen> screen;
     std::string name;

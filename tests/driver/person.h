@@ -1,17 +1,17 @@
-// A person in front of the real client: reads what its window says, clicks on words, fills in fields by their labels.
-// Called by tests of whole screens, one person at a time for each home. Every action first waits for what it needs, so
-// that a test says what happens and never how long it takes.
+// A user of the real client: reads the texts in its window, clicks on them, and fills in fields by their labels.
+// Called by tests of whole screens, one user at a time for each home. Every action first waits for what it needs, so a
+// test says what happens and never how long it takes.
 #pragma once
 #include <gtest/gtest.h>
 
 #include "driver/program.h"
 
-// Something in the window, in pixels from its top left corner.
+// A text, field or control in the window, in pixels from its top left corner.
 struct Seen {
     bool field = false, focused = false;
     int left = 0, top = 0, right = 0, bottom = 0;
-    std::string text; // of a password field dots
-    std::string deaf; // no text, but a control that takes no press yet: the rule that refuses it
+    std::string text; // a password field has dots
+    std::string deaf; // for a control that refuses presses: the rule that refuses them; has no text
 
     int x() const { return (left + right) / 2; }
     int y() const { return (top + bottom) / 2; }
@@ -40,7 +40,7 @@ public:
         return all;
     }
 
-    // The text itself, else one that holds it; of several the topmost. Nothing when there is none.
+    // Returns the last text that is equal, or else the last one that contains it; an empty Seen if there is none.
     Seen find(const std::string& text) const {
         Seen part, whole;
         for (const Seen& seen : look()) {
@@ -64,13 +64,13 @@ public:
         click(there.x(), there.y(), button);
     }
 
-    // What has no words of its own. It may have only just come there, and takes no press yet.
+    // For controls without a text. Waits until the control accepts presses, because it may have just appeared.
     void clickAt(int x, int y, Driver::Button button = Driver::left) {
         eventually([&] { return !isDeaf(x, y); });
         click(x, y, button);
     }
 
-    // A row of a thing's menu. A right click that comes before the window is ready, or in front, shows none: once more.
+    // Chooses a row of a context menu. If no menu opens, because the window isn't ready or in front yet, clicks again.
     void choose(const std::string& of, const std::string& row) {
         ASSERT_TRUE(eventually([&] {
             press(of, Driver::right);
@@ -81,11 +81,11 @@ public:
         press(row);
     }
 
-    // Types into the field under a label, in place of what it held.
+    // Types into the field below a label, replacing its text.
     void fill(const std::string& label, const std::string& text) {
         Seen there = reach([&] { return fieldUnder(label); });
         ASSERT_TRUE(there) << "no field under \"" << label << "\" in:\n" << allTexts();
-        hand.click(there.x(), there.y()); // the window manager sees it first, and keys would overtake it
+        hand.click(there.x(), there.y()); // the window manager gets the click first, and keys would overtake it
         ASSERT_TRUE(eventually([&] { return fieldUnder(label).focused; }))
             << "a click did not reach \"" << label << "\"";
         hand.press("ctrl+a");
@@ -95,7 +95,7 @@ public:
             << allTexts();
     }
 
-    // The same for the field that has the focus by itself. A line feed at the end is Enter.
+    // Does the same in the field that already has the focus. A line feed at the end presses Enter.
     void type(const std::string& text) {
         ASSERT_TRUE(eventually([&] { return bool(focused()); })) << "no field has the focus";
         hand.press("ctrl+a");
@@ -120,14 +120,14 @@ public:
     }
 
 private:
-    std::string screen; // the file in which the client tells what it shows
+    std::string screen; // the file to which the client writes the texts in its window
 
 public:
     Program client;
     Driver hand;
 
 private:
-    // Two quick ones at one place would be a double click.
+    // Waits if needed, because two quick clicks at the same place would be a double click.
     void click(int x, int y, Driver::Button button) {
         using namespace std::chrono;
         if (std::exchange(lastPlace, {x, y}) == std::pair(x, y)) std::this_thread::sleep_until(lastAt + 500ms);
@@ -140,7 +140,7 @@ private:
     static std::string tellScreen(const PersonsHome& home) {
         std::string file = home.path + "/screen.txt";
         std::filesystem::remove(file);
-        setenv("QUOR_TEXTS", file.c_str(), 1); // for the program that is started next
+        setenv("QUOR_TEXTS", file.c_str(), 1); // read by the program that is started next
         return file;
     }
 
@@ -151,7 +151,7 @@ private:
     Seen fieldUnder(const std::string& label) const {
         Seen above = find(label), nearest;
         if (!above) return {};
-        auto distance = [&](const Seen& field) { // down, and sideways when it stands in another column
+        auto distance = [&](const Seen& field) { // vertical, plus horizontal if the field is in another column
             return field.top - above.top + std::max({0, field.left - above.right, above.left - field.right});
         };
         for (const Seen& seen : look())
@@ -166,7 +166,7 @@ private:
         });
     }
 
-    // The number of the last frame while something is animated, else 0.
+    // Returns the number of the last frame while something is animated, otherwise 0.
     unsigned movingFrame() const {
         std::string kind;
         unsigned frame = 0;
@@ -174,14 +174,14 @@ private:
         return kind == "moving" ? frame : 0;
     }
 
-    // Scrolls until a thing is inside the window, and waits until it stands still.
+    // Scrolls until `find` returns something inside the window, and waits until it no longer moves.
     template <class Find>
     Seen reach(Find&& find) {
         Seen before, now;
         unsigned frameBefore = 0;
         auto calm = [&] {
             unsigned frame = movingFrame();
-            if (now && frame && frame == frameBefore) return false; // a late frame is not rest
+            if (now && frame && frame == frameBefore) return false; // no new frame yet, so it may still be moving
             before = now;
             now = find();
             frameBefore = movingFrame();

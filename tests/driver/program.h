@@ -1,6 +1,5 @@
-// The real client as a process, started by a person with a home folder of his own. Called by tests of whole screens,
-// and act on its window with the Driver. Two programs of one home are the same user's: the second hands over to the
-// first.
+// The real client as a process, with a home folder for its user. Called by tests of whole screens, which act on its
+// window with the Driver. Two programs with the same home have the same user: the second one hands over to the first.
 #pragma once
 #include <csignal>
 #include <cstdio>
@@ -42,11 +41,11 @@ public:
         std::filesystem::create_directories(std::filesystem::path(file(name)).parent_path());
         std::ofstream(file(name), std::ios::binary) << text;
     }
-    // As after an earlier visit: the client does not ask whether to trust the service.
+    // As after an earlier run: the client doesn't ask whether to trust the service.
     void knows(const Standin& service) const {
         write("known_server.txt", service.address() + " " + service.fingerprint() + "\n");
     }
-    // Signed in there: the next start shows the main window. Call it before any client runs in this process.
+    // The next start is signed in and shows the main window. Call this before any client runs in this process.
     void signIn(Standin& service, Standin::Id uid, const std::string& address = "127.0.0.1") const {
         std::string before = getenv("HOME") ? getenv("HOME") : "", host = std::exchange(g_net.host, address);
         setenv("HOME", path.c_str(), 1);
@@ -72,7 +71,7 @@ public:
         for (char** v = environ; *v; v++)
             if (std::string(*v).rfind("HOME=", 0) && std::string(*v).rfind("XDG_RUNTIME_DIR=", 0))
                 variables.push_back(*v);
-        posix_spawnattr_t signals; // tests that run in the background ignore SIGINT, and so would it
+        posix_spawnattr_t signals; // tests in the background ignore SIGINT, and the client would inherit that
         sigset_t all;
         sigfillset(&all);
         posix_spawnattr_init(&signals);
@@ -89,7 +88,7 @@ public:
         input = in[1];
         output = out[0];
     }
-    // A test that has not seen the end gets it here: what crashed or made a sanitizer report by then counts, too.
+    // Ends a program that the test has not ended. Crashes and reports of sanitizers until then fail the test, too.
     ~Program() {
         if (!ended && pid > 0) {
             if (status(0) < 0 && !stopped) stop();
@@ -102,14 +101,14 @@ public:
     }
     Program(const Program&) = delete;
 
-    // The exit status, 1000 and the signal when it was killed, -1 while it still runs after that time.
+    // Returns the exit status, 1000 plus the signal that killed it, or -1 if it still runs after that time.
     int status(int patienceMs = 60000) {
         if (pid < 0) return -1;
         eventually([&] { return ended || (ended = waitpid(pid, &result, WNOHANG) == pid); }, patienceMs);
         return !ended ? -1 : WIFEXITED(result) ? WEXITSTATUS(result) : 1000 + WTERMSIG(result);
     }
     void stop(int signal = SIGTERM) {
-        if (pid > 0 && !ended) kill(pid, stopped = signal); // -1 would be everybody's
+        if (pid > 0 && !ended) kill(pid, stopped = signal); // kill(-1) would reach all processes
     }
 
     int pid = -1;
@@ -122,6 +121,6 @@ private:
         all.push_back(nullptr);
         return all;
     }
-    int result = 0, stopped = 0; // by that signal
+    int result = 0, stopped = 0; // stopped: the signal that stop() has sent
     bool ended = false;
 };

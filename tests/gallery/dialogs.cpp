@@ -1,4 +1,4 @@
-// Every kind of dialog, as people meet it and with what makes it large: long names, long texts, refusals.
+// Every kind of dialog, in ordinary states and with what makes it large: long names, long texts, refusals.
 #include "auth/qr.h"
 #include "canvas.h"
 #include "gallery/pages.h"
@@ -32,7 +32,7 @@ std::shared_ptr<Gdiplus::Bitmap> picture(const standin::Drawn& drawn) {
     return std::shared_ptr<Gdiplus::Bitmap>(bitmapFromBytes(drawn.data));
 }
 
-// What the dialogs look up.
+// Fills in the records that the dialogs need.
 void fillRecords() {
     g_net.state = NET_UP;
     g_net.verifyFp = "1F:8B:08:C3:5D:77:E2:90:4A:BB:06:D1:39:F5:6C:AE:1F:8B:08:C3:5D:77:E2:90:4A:BB:06:D1:39:F5:6C:AE";
@@ -271,10 +271,10 @@ GalleryPage pageOf(const Case& c) {
         fillRecords();
         g_mo = {};
         g_mo.kind = c.kind;
-        g_mo.opened = ptick() - 10000; // it has come in
+        g_mo.opened = ptick() - 10000; // its opening animation is over
         g_mo.target = SERVER;
         if (c.set) c.set(g_mo);
-        g_backdrop.shown = true; // there is no screen to keep
+        g_backdrop.shown = true; // there is no screen behind it
         g_scrollAreas.clear();
         paintModal();
         drawScrollbars(true);

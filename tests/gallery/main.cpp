@@ -1,5 +1,5 @@
-// gallery [FOLDER [WORD...]]: pictures of all widgets, start screens and dialogs in the three themes, at scale 1
-// and 1.5; or of the pages whose names hold one of the words.
+// gallery [FOLDER [WORD...]]: saves pictures of all widgets, start screens and dialogs in the three themes, at scale 1
+// and 1.5; with words only the pages whose names contain one of them.
 #include <filesystem>
 
 #include "base/text.h"
@@ -27,7 +27,7 @@ static std::vector<Written> read(Stage& stage, const GalleryPage& page) {
     return reader.all;
 }
 
-// A row that is selected, one under the mouse and the others must be told apart.
+// Reports list rows that look alike: a selected row, one under the pointer and an ordinary one must differ.
 static std::string alike(Stage& stage, const GalleryPage& page, const std::wstring& chosen, const std::wstring& other) {
     constexpr float SEEN = 1.05f;
     auto ground = [&](const std::wstring& text, bool over) -> COLORREF {
@@ -59,14 +59,14 @@ static void photograph(Stage& stage, const GalleryPage& page, const std::string&
     g_W = px(page.w);
     g_H = px(page.h);
     SetWindowPos(g_hwnd, nullptr, 0, 0, g_W, g_H, SWP_NOZORDER | SWP_NOACTIVATE);
-    g_mainCtx = {}; // animations begin at their targets
+    g_mainCtx = {}; // animations start at their targets
     stage.frame(page.paint);
-    if (page.after) page.after(); // focus, and what else needs the controls in place
+    if (page.after) page.after(); // focus, and whatever else needs the text fields in place
     g_mainCtx = {};
-    stage.frame(page.paint); // cards take the height of their content a frame later
+    stage.frame(page.paint); // cards adapt to the height of their content one frame later
     g_mainCtx = {};
     const std::vector<Written> written = read(stage, page);
-    const bool first = g_dpi == 1 && !g_prefs.theme; // the others have the same controls
+    const bool first = g_dpi == 1 && !g_prefs.theme; // other themes and scales have the same controls
     if (first) expectNothing(png, lostWhenMoved([&] { stage.frame(page.paint); }));
     if (g_dpi == 1) {
         expectNothing(png, tooWeak(written));
@@ -88,7 +88,7 @@ int main(int argc, char** argv) {
     std::vector<GalleryPage> pages = galleryPages();
     for (auto more : {startPages, dialogPages})
         for (GalleryPage& page : more()) pages.push_back(page);
-    const size_t scaled = pages.size(); // the others are looked at in one scale
+    const size_t scaled = pages.size(); // the other pages have only one scale
     for (GalleryPage& page : screenPages()) pages.push_back(page);
     g_prefs.sounds = false;
     for (float scale : {1.0f, 1.5f}) {

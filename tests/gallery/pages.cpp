@@ -9,7 +9,7 @@ static RECT at(int x, int y, int w, int h) { return {px(x), px(y), px(x) + px(w)
 
 enum class Mouse { Away, Over, Down };
 
-// Draws a widget as it looks with the mouse over its middle.
+// Draws a widget as it looks with the pointer over its middle.
 static void with(Mouse mouse, const RECT& r, const std::function<void()>& draw) {
     g_mainCtx.mouse = {(r.left + r.right) / 2, (r.top + r.bottom) / 2};
     g_mainCtx.mouseInside = mouse != Mouse::Away;
@@ -144,7 +144,7 @@ static void switches() {
 
 static void fields() {
     title(24, 16, L"Painted, as under a dialog");
-    g_fieldsHidden = true; // as under a dialog: painted
+    g_fieldsHidden = true; // they are painted then
     field(FIELD_ADD_FRIEND, at(24, 44, 300, 42));
     field(FIELD_DISPLAY_NAME, at(24, 98, 300, 42));
     field(FIELD_LOGIN_PASSWORD, at(24, 206, 300, 42), {}, 0, px(34));
@@ -179,7 +179,7 @@ static void fillFields() {
     SetFocus(g_f[FIELD_GUILD_NAME].hwnd);
 }
 
-// ---- people and the rest ----
+// ---- people and others ----
 
 static void people() {
     title(24, 16, L"Avatars");

@@ -7,17 +7,17 @@
 struct GalleryPage {
     std::string name;
     std::function<void()> paint;
-    std::function<void()> after; // runs once the controls stand where the page put them
+    std::function<void()> after; // runs after the text fields have been placed
     int w = 1000, h = 640;       // at scale 1
-    // Of each of its lists the selected row, if it has one, and another.
+    // For each list on the page: the text of its selected row (empty if none), and that of another row.
     std::vector<std::pair<std::wstring, std::wstring>> rows = {};
 };
 const std::vector<GalleryPage>& galleryPages(); // widgets
-std::vector<GalleryPage> startPages();          // the start screens, in a usual and in the smallest window
+std::vector<GalleryPage> startPages();          // the start screens, in an ordinary window and in the smallest one
 std::vector<GalleryPage> dialogPages();         // the dialogs, in the smallest window
 std::vector<GalleryPage> screenPages();         // the main window and the settings
 
-// popups.cpp: something to lie over, and what opens them on it
+// popups.cpp: a page to lie under popups, and functions that open them
 void backdrop();
 void backdropWithTip();
 void openMenus();

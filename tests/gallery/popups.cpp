@@ -1,13 +1,13 @@
-// Pages whose subject lies in windows of its own.
+// Pages that show popups, which are windows of their own.
 #include "gallery/pages.h"
 #include "messages/notices.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
-// A second popup would close the first.
+// Opens a popup without closing those that are open.
 static Overlay* beside(const std::function<void()>& open) {
     std::vector<Overlay*> others = std::exchange(g_overlays, {});
-    g_closedAnchor = {}; // of the page before
+    g_closedAnchor = {}; // left over from the previous page
     g_reducedMotion = true;
     open();
     g_reducedMotion = false;
@@ -139,7 +139,7 @@ void openNotices() {
     beside([] { toastErr(L"The service did not answer."); });
 }
 
-// They lie in the corner of the screen, so the window goes there.
+// These notices are in the corner of the screen, so the window is moved there.
 void openDeskNotices() {
     RECT work = workArea({0, 0});
     SetWindowPos(g_hwnd, nullptr, work.right - g_W, work.bottom - g_H, 0, 0, SWP_NOSIZE | SWP_NOZORDER);

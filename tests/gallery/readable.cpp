@@ -11,7 +11,7 @@
 
 static Reader* g_reader = nullptr;
 
-// What most of it lies on; false where it is a picture, or not seen at all.
+// Finds the colour of most pixels behind it. Returns false if it is on a picture or invisible.
 static bool groundOf(const RECT& r, COLORREF& ground) {
     const QvDC& dc = *g_dc;
     cairo_surface_flush(dc.surface);
@@ -62,8 +62,8 @@ const Written* Reader::find(const std::wstring& text) const {
     return found;
 }
 
-// Whose colours are given as they are: labels on filled buttons, on counts and in faces; hints, and what a box that is
-// still empty says in its stead.
+// True if the colours are prescribed: labels on filled buttons, counts and avatars; hints, and placeholders of empty
+// boxes.
 static bool isGiven(const Written& each) {
     const int r = GetRValue(each.ground), g = GetGValue(each.ground), b = GetBValue(each.ground);
     constexpr int STRONG = 64; // a tint is weaker

@@ -1,5 +1,5 @@
-// Whether the texts and signs of a page can be seen: their colour against the pixels on which they are drawn.
-// Called by the gallery, around one frame. UI thread.
+// Checks whether the texts and icons of a page are visible, by comparing their colour with the pixels behind them.
+// Called by the gallery around one frame. UI thread.
 #pragma once
 #include <string>
 #include <vector>
@@ -7,10 +7,10 @@
 #include "platform/platform.h"
 
 struct Written {
-    std::wstring text; // empty: a sign
+    std::wstring text; // empty for an icon
     RECT r{};
     COLORREF colour = 0, ground = 0;
-    bool large = false; // a sign or a heading
+    bool large = false; // an icon or a heading
 };
 
 class Reader {
@@ -18,10 +18,10 @@ public:
     Reader();
     ~Reader();
     Reader(const Reader&) = delete;
-    const Written* find(const std::wstring& text) const; // of equal ones the last
+    const Written* find(const std::wstring& text) const; // the last one if there are several
 
     std::vector<Written> all; // without those on pictures
 };
 
-// What is too weak, empty when all is well.
+// Returns the texts and icons with too little contrast; empty if there are none.
 std::string tooWeak(const std::vector<Written>& page);

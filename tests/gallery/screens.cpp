@@ -1,4 +1,4 @@
-// The main window as people look at it all day, and the settings, with role colours that nobody chose for reading.
+// The main window and the settings, with role colours that are hard to read.
 #include "app/packets/dispatcher.h"
 #include "canvas.h"
 #include "gallery/pages.h"

@@ -1,4 +1,4 @@
-// The start screens in the states in which people meet them.
+// The start screens in the states that users meet.
 #include <ctime>
 
 #include "auth/captcha.h"
@@ -15,10 +15,10 @@ namespace {
 
 const wchar_t* const LONG_MAIL = L"maximiliane.von.der-heydenreich-lindemann+quorvel-account@post.harbour-town.example";
 
-// Everything back to a fresh start, connected, with a robot check.
+// Resets everything to a fresh start, connected, with a captcha.
 void fresh(Scr scr) {
     g_scr = scr;
-    g_scrTick = ptick() - 10000; // it has come in
+    g_scrTick = ptick() - 10000; // its opening animation is over
     g_net.state = NET_UP;
     g_net.hold = false;
     g_net.setStatus("");
@@ -36,7 +36,7 @@ void fresh(Scr scr) {
 struct State {
     const char* name;
     Scr scr;
-    std::function<void()> set; // the state, before each frame
+    std::function<void()> set; // sets the state; called before each frame
     std::vector<std::pair<int, const wchar_t*>> texts;
     int focus = -1;
     float scroll = 0;

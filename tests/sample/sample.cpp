@@ -1,5 +1,4 @@
-// A window with shapes, texts, a button, a text field and a menu. It tells on its output what happens to it, one line
-// for each event.
+// A window with shapes, texts, a button, a text field and a menu. Prints a line for each event.
 #include <cstdio>
 #include <string>
 
@@ -65,7 +64,7 @@ static void paint(HWND w) {
     EndPaint(w, &ps);
 }
 
-// --- A menu, as the client makes them: a popup that takes no focus ----------------------------------------------
+// --- A menu, made as in the client: a popup that doesn't take the focus ---------------------------------------------
 
 static LRESULT menuProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     if (msg == WM_PAINT) {
