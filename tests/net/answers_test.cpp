@@ -1,7 +1,7 @@
-// Who answers at the service's port and at the web's, with which certificate, against what is known of the service: in
-// each combination the client takes nobody but the service for the service, and says what is true.
-// Each is played in a process and a network of its own, where both ports are the real ones. Who may not make networks
-// plays the same on free ports of this machine. A part of them runs always, all with QV_ALL_ANSWERS=1.
+// All combinations of what answers at the service's port and at the web port, with which certificate, and what the
+// client knows about the service. In each the client must trust only the service, and show a true status.
+// Each case runs in its own process and network, on the real ports; without the right to create networks it uses free
+// ports of this computer. A part of the cases always runs; QV_ALL_ANSWERS=1 runs all.
 #include <net/if.h>
 #include <sched.h>
 #include <sys/ioctl.h>
@@ -15,7 +15,7 @@ namespace {
 
 enum At { THE_SERVICE, NOBODY, SILENCE, SOMEBODY, AT_COUNT };
 enum Web { NO_WEB, SILENT_WEB, TUNNEL, PAGE, MOVED, MISSING, BROKEN, HOTEL, WEB_COUNT };
-enum Shows { ITS_OWN, ANOTHER, VOUCHED, SHOWS_COUNT }; // the certificate of the web server; ours has the service's key
+enum Shows { ITS_OWN, ANOTHER, VOUCHED, SHOWS_COUNT }; // certificate of the web server; ITS_OWN belongs to the service
 enum Known { RIGHT, NOTHING, OLDER, KNOWN_COUNT };
 
 struct Case {
@@ -38,7 +38,7 @@ std::vector<Case> allCases() {
     for (int i = 0; i < AT_COUNT * WEB_COUNT * SHOWS_COUNT * KNOWN_COUNT; i++) {
         const Case c{At(i % AT_COUNT), Web(i / AT_COUNT % WEB_COUNT), Shows(i / AT_COUNT / WEB_COUNT % SHOWS_COUNT),
                      Known(i / AT_COUNT / WEB_COUNT / SHOWS_COUNT)};
-        const bool hasOne = c.web > SILENT_WEB && c.web != HOTEL; // nobody has none, and a hotel's is its own
+        const bool hasOne = c.web > SILENT_WEB && c.web != HOTEL; // nobody has none, a hotel has its own
         if (hasOne || c.shows == ANOTHER) all.push_back(c);
     }
     return all;
@@ -55,7 +55,7 @@ bool ownNetwork() {
     return up;
 }
 
-// In a process of its own; what that says when the case does not hold.
+// Runs a case in its own process; returns its output if it fails, otherwise an empty text.
 std::string complaint(size_t number) {
     const std::string command =
         "QV_ANSWERS=" + std::to_string(number) + " /proc/$PPID/exe --gtest_filter='Answers.*' 2>&1";
@@ -73,7 +73,7 @@ void play(const Case& c) {
     const std::string webFolder = c.shows == ITS_OWN ? folder.path : folder / "web";
     std::filesystem::create_directories(webFolder);
 
-    // The service runs in any case: a tunnel may lead to it when its own port is shut.
+    // The service always runs, because a tunnel may lead to it while its own port is closed.
     Standin service(
         {.port = c.at == THE_SERVICE ? PORT : 0, .webPort = c.web == TUNNEL ? WEB_PORT : -1, .folder = folder.path});
     const auto answers = [](const char* head) {
@@ -103,7 +103,7 @@ void play(const Case& c) {
     const std::string server = "127.0.0.1:" + std::to_string(port) + " ";
     if (c.known != NOTHING)
         home.write("known_server.txt", server + (c.known == RIGHT ? service.fingerprint() : "00:11") + "\n");
-    if (c.known == RIGHT) home.write("route.txt", std::to_string(port)); // as after a visit
+    if (c.known == RIGHT) home.write("route.txt", std::to_string(port)); // as after an earlier run
 
     Client client(port, webPort);
     client.start();
@@ -125,7 +125,7 @@ void play(const Case& c) {
     EXPECT_EQ(!client.packets.empty(), there && !strange) << said;
     if (!client.packets.empty()) { EXPECT_EQ(home.read("known_server.txt"), server + service.fingerprint() + "\n"); }
 
-    const bool known = c.known == RIGHT && c.shows == ITS_OWN; // a web server with the known certificate is no hotel's
+    const bool known = c.known == RIGHT && c.shows == ITS_OWN; // a hotel doesn't have the known certificate
     const bool mayBeHotel = !there && (c.web == HOTEL || (c.web == PAGE && c.shows != VOUCHED && !known));
     EXPECT_EQ(said.starts_with("This network may want you to sign in first."), mayBeHotel) << said;
     EXPECT_EQ(said.find("not verified") != std::string::npos, strange) << said;
@@ -137,7 +137,7 @@ TEST(Answers, OnlyTheServiceIsTakenForTheService) {
     const std::vector<Case> all = allCases();
     if (const char* number = getenv("QV_ANSWERS")) return play(all[size_t(atoi(number))]);
 
-    const size_t step = getenv("QV_ALL_ANSWERS") ? 1 : 11; // a prime: it meets every answer
+    const size_t step = getenv("QV_ALL_ANSWERS") ? 1 : 11; // a prime, so that each kind of answer is included
     std::atomic<size_t> next{0}, held{0}, played{0};
     std::vector<std::thread> players;
     for (unsigned i = 0; i < std::max(4u, std::thread::hardware_concurrency()); i++)

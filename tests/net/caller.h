@@ -1,6 +1,5 @@
-// A client of a few lines: it speaks packets and waits for answers, and has nothing else of the real one.
-// Called by tests of the stand-in service.
-// The test's thread; every call may block for some seconds.
+// A minimal client: sends packets and waits for answers. Called by tests of the stand-in service, on the test's thread;
+// every call may block for some seconds.
 #pragma once
 #include "net/packet.h"
 #include "standin.h"
@@ -39,7 +38,7 @@ public:
         open = open && SSL_write(ssl, bytes.data(), int(bytes.size())) == int(bytes.size());
     }
 
-    // The next packet, or one without a type when the connection ended or nothing came for five seconds.
+    // Returns the next packet, or one without a type if the connection has ended or nothing came for five seconds.
     Pkt next() {
         std::string head = read(4);
         if (head.size() < 4) return {};
@@ -50,7 +49,7 @@ public:
         return p;
     }
 
-    // Skips others until one of that type comes.
+    // Skips other packets until one of that type comes.
     Pkt expect(const std::string& type) {
         for (;;) {
             Pkt p = next();

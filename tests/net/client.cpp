@@ -2,11 +2,11 @@
 
 Client* Client::current;
 
-// Before main, and so before any other call into OpenSSL, as in the client itself.
+// Runs before main, and so before any other call into OpenSSL, as in the client itself.
 static const bool prepared = [] {
     initTls();
-    setenv("SSL_CERT_FILE", "/dev/null", 1); // the machine's own list takes long to read
-    setenv("SDL_AUDIODRIVER", "dummy", 1); // no thread that looks for new sound devices while processor time is counted
+    setenv("SSL_CERT_FILE", "/dev/null", 1); // reading the system's list takes long
+    setenv("SDL_AUDIODRIVER", "dummy", 1);   // no thread that looks for sound devices while processor time is measured
     return true;
 }();
 
@@ -19,7 +19,7 @@ Client::Client(int port, int webPort, Net* session) : own(session ? nullptr : ne
     window.live = 1;
     current = this;
     g_hwnd = &window;
-    SetTimer(&window, 1, 2, nullptr); // so that until() asks again when nothing comes
+    SetTimer(&window, 1, 2, nullptr); // makes until() check again when no message comes
 }
 
 Client::~Client() {

@@ -1,6 +1,6 @@
-// The client without a face, for tests of the connection: a session, and a main window that greets the service on each
-// new connection as the shell does, keeps what comes in and answers the question about the fingerprint.
-// One at a time; the test's thread plays the window, and only while it is in until().
+// The client without its user interface, for tests of the connection: a session, and a main window that sends "hello"
+// on each new connection, keeps incoming packets and answers the question about the fingerprint.
+// One at a time. The window runs on the test's thread, and only during until().
 #pragma once
 #include <functional>
 
@@ -10,9 +10,9 @@
 #include "standin.h"
 #include "ui/window.h"
 
-inline const int CLOSED_PORT = 1; // refused at once
+inline const int CLOSED_PORT = 1; // connections are refused immediately
 
-// A home folder of its own: no pin, no remembered route.
+// A new home folder: no known fingerprint, no remembered route.
 struct Home {
     Folder folder;
     Variable home{"HOME", folder.path.c_str()};
@@ -41,21 +41,21 @@ public:
     Client(const Client&) = delete;
 
     void start() { net.start(); }
-    bool until(const std::function<bool()>& done, int ms = 5000); // runs the window until the answer is yes
-    bool connected(int ms = 5000);                                // greeted on a connection that is up
+    bool until(const std::function<bool()>& done, int ms = 5000); // runs the window until `done` returns true
+    bool connected(int ms = 5000);                                // "hello" was sent on the current connection
     bool lost(int ms = 5000);
-    int stopped(); // ends the session; how many ms that took
+    int stopped(); // ends the session; returns the time that it took in ms
 
 private:
     std::unique_ptr<Net> own;
 
 public:
     Net& net;
-    std::vector<Pkt> packets; // what the dispatcher would get
-    int wakes = 0;            // messages that announced packets
-    int questions = 0;        // for the fingerprint
-    int answer = -1;          // to those: 1 trusts, 0 refuses, -1 lets them wait
-    int greeted = 0;          // the connection that "hello" was sent on last
+    std::vector<Pkt> packets; // those that the dispatcher would get
+    int wakes = 0;            // number of messages that announced packets
+    int questions = 0;        // number of questions about the fingerprint
+    int answer = -1;          // the answer to them: 1 trusts, 0 refuses, -1 waits
+    int greeted = 0;          // the last connection on which "hello" was sent
 
 private:
     static LRESULT CALLBACK procedure(HWND, UINT message, WPARAM, LPARAM);

@@ -15,7 +15,7 @@
 #include "net/session.h"
 #include "tls.h"
 
-// ---- functions of the system that the whole program calls here instead ----
+// ---- replacements for system functions, used by the whole program ----
 
 static std::atomic<int> skipped{0}, slept{0};
 
@@ -86,7 +86,7 @@ static std::function<void(int)> behindTls(std::function<void(SSL*)> serve, const
         if (SSL_accept(web) == 1)
             while (!request.ends_with("\r\n\r\n") && SSL_read(web, &byte, 1) == 1 && byte) request += byte;
         if (request.starts_with("GET /app HTTP/1.1\r\n")) serve(web);
-        else SSL_write(web, "HTTP/1.1 400 Bad Request\r\n\r\n", 28); // no web server takes a zero for text
+        else SSL_write(web, "HTTP/1.1 400 Bad Request\r\n\r\n", 28); // web servers don't accept binary data
         SSL_shutdown(web);
         SSL_free(web);
     };
@@ -102,7 +102,7 @@ Server::~Server() {
 }
 
 int deadPort(int port) {
-    // The one place in the queue is taken, and nobody ever accepts: the system drops further attempts.
+    // The queue has room for one connection, and nobody accepts it: the system drops further attempts.
     listenAt(port, 0);
     sockaddr_in address{};
     address.sin_family = AF_INET;

@@ -1,5 +1,5 @@
-// The world outside the process as the connection meets it: the clock, the name service, and servers that misbehave.
-// Called by tests of the connection. The functions act on the whole process.
+// The outside world for tests of the connection: the clock, the name service, and servers that misbehave. The functions
+// affect the whole process.
 #pragma once
 #include <functional>
 #include <string>
@@ -8,30 +8,30 @@
 
 #include <openssl/ssl.h>
 
-// Moves the clock that ticks are counted by, and puts it back at its end. Waits that have begun do not notice.
+// Moves the clock for ticks forward until this object ends. Waits that have begun don't notice.
 struct Clock {
     ~Clock();
     void skip(int seconds);
-    void sleep(int seconds); // as the computer does: ticks stand still, and another clock tells
+    void sleep(int seconds); // imitates a sleeping computer: only the clock that includes sleep moves on
 };
 
-// While it lives, this computer no longer has the address 127.0.0.1, as far as it tells.
+// While this exists, the computer seems to have lost the address 127.0.0.1: no socket can be bound to it.
 struct LostAddress {
     LostAddress();
     ~LostAddress();
     LostAddress(const LostAddress&) = delete;
 };
 
-// SERVICE_HOST leads to this machine, and this name to a name server that does not answer for some seconds.
+// SERVICE_HOST leads to this computer. Looking up SLOW_HOST takes some seconds, and fails.
 inline const char* const SLOW_HOST = "slow.example";
-inline const char* const UNKNOWN_HOST = "unknown.example"; // known to nobody
+inline const char* const UNKNOWN_HOST = "unknown.example"; // does not exist
 
-// Accepts connections on a port of its own and does with each what the test says, one after another. It ends when the
-// client has gone: a test's function must return then. Port 0 takes a free one.
+// Accepts connections on a port of its own and calls the test's function for each, one after another. The function must
+// return when the client has closed the connection. Port 0 picks a free one.
 class Server {
 public:
     explicit Server(std::function<void(int socket)> serve, int port = 0);
-    // Behind a web server's TLS, as far as "GET /app" has been read. The folder keeps its certificate.
+    // Behind a web server's TLS; `serve` is called after "GET /app" was read. The folder keeps the certificate.
     explicit Server(std::function<void(SSL* web)> serve, int port = 0, const std::string& folder = "");
     ~Server();
     Server(const Server&) = delete;
@@ -42,4 +42,4 @@ private:
     std::thread thread;
 };
 
-int deadPort(int port = 0); // a port where attempts to connect get no answer at all
+int deadPort(int port = 0); // opens a port that ignores attempts to connect

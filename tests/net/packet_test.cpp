@@ -19,7 +19,7 @@ static std::string bytes(const char* hex) {
     return out;
 }
 
-// The other side is written by other people: these bytes are what was agreed, not what encode happens to write.
+// The service is written by other people: these bytes were agreed on, and don't depend on what encode() returns.
 TEST(Packet, FixedBytes) {
     Pkt ping{"ping", {}};
     ping.s("t", "5000");
@@ -66,7 +66,7 @@ TEST(Packet, WhatExceedsTheFormatIsCut) {
 
 TEST(Packet, BadBodiesAreRefused) {
     Pkt p;
-    EXPECT_TRUE(decode("\0\0\0"s, p)); // no type and no record: odd, but whole
+    EXPECT_TRUE(decode("\0\0\0"s, p)); // no type and no records: odd, but complete
     EXPECT_EQ(p.g("any"), "");
     std::string good = "\1t\0\1\0\1\1k\0\0\0\1v"s;
     ASSERT_TRUE(decode(good, p));
@@ -76,7 +76,7 @@ TEST(Packet, BadBodiesAreRefused) {
     EXPECT_FALSE(decode("\1t\0\1\0\1\1k\xFF\xFF\xFF\xFFv"s, p));
     EXPECT_FALSE(decode("\1t\xFF\xFF"s, p));
     EXPECT_TRUE(decode("\1t\0\1\0\2\1k\0\0\0\1a\1k\0\0\0\1b"s, p));
-    EXPECT_EQ(p.g("k"), "b"); // a repeated key: the later one counts
+    EXPECT_EQ(p.g("k"), "b"); // the last one of equal keys counts
 }
 
 TEST(Packet, RandomBytesDoNoHarm) {
@@ -93,5 +93,5 @@ TEST(Packet, RandomBytesDoNoHarm) {
         ASSERT_TRUE(decode(encode(p).substr(4), again));
         ASSERT_EQ(again.records, p.records);
     }
-    EXPECT_GT(accepted, 100); // else the test tried nothing but the first check
+    EXPECT_GT(accepted, 100); // otherwise all bodies failed at the first check
 }

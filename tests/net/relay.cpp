@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <cerrno>
 
-static const size_t MOST_WAITING = 256 << 10; // bytes; then the sender shall wait
+static const size_t MOST_WAITING = 256 << 10; // in bytes; with more the sender has to wait
 
 static sockaddr_in place(const std::string& address, int port) {
     sockaddr_in place{AF_INET, htons(uint16_t(port)), {}};
@@ -18,7 +18,7 @@ static sockaddr_in place(const std::string& address, int port) {
     return place;
 }
 
-// Its address may go and come back.
+// Also works while the computer doesn't have the address.
 static int bound(int type, const std::string& address, int& port) {
     const int s = socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0), yes = 1;
     setsockopt(s, IPPROTO_IP, IP_FREEBIND, &yes, sizeof yes);
@@ -84,7 +84,7 @@ void Relay::accept(int from, int to) {
     pairs.push_back({client, service, {client, service, {}}, {service, client, {}}});
 }
 
-// False when that side has ended, and all that it said has arrived.
+// Returns false if that side has closed the connection and all its data was forwarded.
 bool Relay::move(Way& way, short events) {
     char bytes[65536];
     if (events && way.waiting.size() < MOST_WAITING) {
@@ -146,9 +146,10 @@ void Relay::run() {
         lock.lock();
         size_t at = first + 2;
         for (auto pair = pairs.begin(); pair != pairs.end() && at + 1 < all.size(); at += 2) {
-            const bool same = all[at].fd < 0 || all[at].fd == pair->client; // else the test has cut them meanwhile
+            const bool same = all[at].fd < 0 || all[at].fd == pair->client; // otherwise the test has cut them meanwhile
             const bool idle = stalled || pair->forgotten || !(all[at].revents | all[at + 1].revents);
-            // What was sent into a dead line would never have left the client's machine: it goes with the connection.
+            // Data sent into a dead connection would never have left the client's computer: it is lost with the
+            // connection.
             const bool reset = all[at].revents & POLLERR;
             if (!same || idle ||
                 (!reset && move(pair->up, all[at].revents & ~POLLOUT) &&

@@ -1,6 +1,5 @@
-// A line between a client and the stand-in service, on a port of its own, which stalls, dies, forgets its connections
-// and comes back as a test says; by TCP and by datagrams. Called by tests of the connection and of whole programs. Its
-// functions may be called from any thread.
+// Forwards TCP connections and datagrams between clients and the stand-in service. Tests of the connection and of whole
+// programs can make it stall, lose data, forget connections and recover. Any thread.
 #pragma once
 #include <atomic>
 #include <list>
@@ -13,20 +12,20 @@
 
 class Relay {
 public:
-    explicit Relay(int target, const std::string& address = "127.0.0.1", int web = -1); // 0.0.0.0 is not for datagrams
+    explicit Relay(int target, const std::string& address = "127.0.0.1", int web = -1); // no datagrams at 0.0.0.0
     ~Relay();
     Relay(const Relay&) = delete;
 
     int port = 0;
-    int webPort = 0; // leads to the target's port of the web route, when there is one
+    int webPort = 0; // leads to the target's port `web`, if there is one
 
-    void stall(bool on); // nothing passes; what TCP has taken waits
-    // As a router that was restarted: nothing passes on the connections of now, and nobody says so.
+    void stall(bool on); // forwards nothing; TCP data waits
+    // Like a router that was restarted: drops everything on the current connections without closing them.
     void forget(bool on = true);
-    void lose(bool on);   // what the clients of now send; TCP sends it again
-    void refuse(bool on); // new connections
-    void cut();           // ends all of now
-    void deafen(bool on); // datagrams are lost
+    void lose(bool on);   // loses what current clients send; TCP sends it again
+    void refuse(bool on); // refuses new connections
+    void cut();           // closes all current connections
+    void deafen(bool on); // loses datagrams
     long accepted() const { return count; }
 
 private:
@@ -40,7 +39,7 @@ private:
         Way up, down;
         bool forgotten = false;
     };
-    struct Talker { // one client's datagrams
+    struct Talker { // datagrams of one client
         std::string address;
         int socket;
     };

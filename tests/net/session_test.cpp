@@ -12,7 +12,7 @@ using namespace std::string_literals;
 
 static Pkt pkt(const char* type, const Rec& fields = {}) { return {type, {fields}}; }
 
-// ---- getting through ----
+// ---- connecting ----
 
 TEST(Connecting, FiftyOfFiftyGreetWithinASecond) {
     Home home;
@@ -30,7 +30,7 @@ TEST(Connecting, FiftyOfFiftyGreetWithinASecond) {
 }
 
 TEST(Connecting, RestsLongerAfterEachFailureAndNotAtAllWhenAsked) {
-    const int SLOW = 400; // a busy machine adds to each
+    const int SLOW = 400; // ms that a busy computer may add to each pause
     Home home;
     std::mutex mx;
     std::vector<ULONGLONG> times;
@@ -48,20 +48,20 @@ TEST(Connecting, RestsLongerAfterEachFailureAndNotAtAllWhenAsked) {
     client.start();
     ASSERT_TRUE(attempts(3));
     auto gap = [&](size_t i) { return int(times[i] - times[i - 1]); };
-    auto expectAbout = [&](size_t i, int ms) { // half as much, half as much again, or anything between
+    auto expectAbout = [&](size_t i, int ms) { // the pause varies by half its length
         EXPECT_GE(gap(i), ms / 2);
         EXPECT_LE(gap(i), ms * 3 / 2 + SLOW);
     };
     expectAbout(1, 1000);
     expectAbout(2, 2000);
-    client.until([&] { return client.net.state == NET_DOWN; }); // and would now rest for four seconds
+    client.until([&] { return client.net.state == NET_DOWN; }); // the next pause would last four seconds
     client.net.retryNow();
     ASSERT_TRUE(attempts(5));
     EXPECT_LE(gap(3), SLOW);
     expectAbout(4, 1000);
 }
 
-// All of them lose a service that falls at the same moment.
+// Otherwise all clients of a service that restarts would connect at the same moment.
 TEST(Connecting, NoTwoClientsComeBackTogether) {
     Home home;
     std::atomic<ULONGLONG> last{0}, rest{0};
@@ -79,7 +79,7 @@ TEST(Connecting, NoTwoClientsComeBackTogether) {
     EXPECT_GE(rests.size(), 3u);
 }
 
-// The remembered way comes first, then the others, each once; what each of them said stands in the status.
+// The remembered route is tried first, then the others, each once. The status contains all their errors.
 TEST(Connecting, TriesEachRouteInItsOrder) {
     Home home;
     Server closes([](int) {}), web([](SSL*s) { SSL_write(s, "HTTP/1.1 403 Forbidden\r\n\r\n", 26); });
@@ -109,7 +109,7 @@ TEST(Connecting, TriesEachRouteInItsOrder) {
     client.start();
     ASSERT_TRUE(client.connected());
     EXPECT_EQ(client.net.statusText(), "");
-    ASSERT_TRUE(client.until([&] { return !client.packets.empty(); })); // only a route that carries packets counts
+    ASSERT_TRUE(client.until([&] { return !client.packets.empty(); })); // only a route with packets is remembered
     EXPECT_EQ(home.read("route.txt"), std::to_string(service.port()));
 }
 
@@ -129,7 +129,7 @@ TEST(Connecting, SaysWhenNobodyIsThere) {
 
 class Connected : public testing::TestWithParam<bool> {
 protected:
-    Clock clock; // put back last, when nobody counts any more
+    Clock clock; // destroyed last, when no other thread reads the time any more
     Home home;
     Standin service{{.webPort = 0}};
     Client client{GetParam() ? CLOSED_PORT : service.port(), GetParam() ? service.webPort() : CLOSED_PORT};
@@ -170,8 +170,7 @@ TEST_P(Connected, GreetsOnceOnEachConnection) {
 
 TEST_P(Connected, NoRequestOvertakesTheGreeting) {
     service.drop();
-    ASSERT_TRUE(
-        eventually([&] { return client.net.connects > 1 && client.net.state == NET_UP; })); // the window is busy
+    ASSERT_TRUE(eventually([&] { return client.net.connects > 1 && client.net.state == NET_UP; })); // window is busy
     client.net.send(Pkt{"file_get", {}});
     ASSERT_TRUE(client.connected());
     client.net.send(Pkt{"typing", {}});
@@ -202,7 +201,7 @@ TEST_P(Connected, FramesCutAnywhereArriveWholeWhileOthersLeave) {
     largest.records[0]["d"] = std::string((16 << 20) + 4 - encode(largest).size(), 'y');
     sent.push_back(largest);
     stream += encode(largest);
-    for (const char* type : {"blob", "ping"}) service.ignore(type); // an answer would fall into the cut frames
+    for (const char* type : {"blob", "ping"}) service.ignore(type); // an answer would end up inside the split frames
     client.packets.clear();
 
     for (int i = 0; i < 100; i++) send("blob", i, 100000);
@@ -226,7 +225,7 @@ TEST_P(Connected, MessagesAndVoiceOvertakeAnUpload) {
     service.deafness(true);
     for (int i = 0; i < 20; i++) send("bulk", i, 256 << 10);
     long long before = -1;
-    while (client.net.queuedBytes != before) { // until the way is full
+    while (client.net.queuedBytes != before) { // until no more data fits into the connection
         before = client.net.queuedBytes;
         Sleep(100);
     }
@@ -240,9 +239,9 @@ TEST_P(Connected, MessagesAndVoiceOvertakeAnUpload) {
     for (const Standin::Heard& heard : service.heard())
         if (heard.packet.type != "hello" && heard.packet.type != "ping") order += heard.packet.type[0];
     size_t chunks = order.find('v');
-    EXPECT_LE(chunks, 4u) << order; // a megabyte may be on its way already
+    EXPECT_LE(chunks, 4u) << order; // a megabyte may have been sent already
     EXPECT_EQ(order, std::string(chunks, 'b') + "vvvvvvvvvvt" + std::string(20 - chunks, 'b'));
-    EXPECT_EQ(service.waitFor("voice").packet.g("n"), "2"); // only the ten newest wait
+    EXPECT_EQ(service.waitFor("voice").packet.g("n"), "2"); // only the ten newest packets wait
     EXPECT_EQ(client.net.queuedBytes, 0);
 }
 
@@ -252,7 +251,7 @@ TEST_P(Connected, LittleOfASharedScreenStandsBeforeVoice) {
     service.deafness(true);
     for (int i = 0; i < PIECES; i++) send("bulk", i, PIECE);
     for (long long before = -1; before != client.net.queuedBytes; Sleep(100)) before = client.net.queuedBytes;
-    send("voice", 0); // a way that is not yet full only lets it pass sooner
+    send("voice", 0); // if the connection isn't full yet, voice only passes sooner
     service.deafness(false);
 
     ASSERT_EQ(service.waitFor("voice").packet.type, "voice");
@@ -261,7 +260,7 @@ TEST_P(Connected, LittleOfASharedScreenStandsBeforeVoice) {
         if (heard.packet.type == "voice") break;
         if (heard.packet.type == "bulk") ahead += PIECE;
     }
-    EXPECT_LT(ahead, 320 << 10); // about 128 kB of it have arrived, and only wait for the service to read them
+    EXPECT_LT(ahead, 320 << 10); // about 128 kB have arrived already, and only wait for the service to read them
 }
 
 TEST_P(Connected, WhatCameBeforeTheGoodByeArrives) {
@@ -289,23 +288,23 @@ TEST_P(Connected, RubbishEndsTheConnectionAndNothingElse) {
 
 TEST_P(Connected, MeasuresTheRoundTripAndCostsNothingIdle) {
     ULONGLONG began = GetTickCount64();
-    if (GetParam()) service.waitFor("ping"); // the first tells that this is the service
+    if (GetParam()) service.waitFor("ping"); // the first ping checks that this is the service
     Pkt ping = service.waitFor("ping", 3000).packet;
     EXPECT_NEAR(double(GetTickCount64() - began), 1000, 300);
     EXPECT_LT(GetTickCount() - DWORD(std::stoul(ping.g("t"))), 100u);
     Sleep(200);
     clock_t busy = ::clock();
     Sleep(1000);
-    EXPECT_LT(::clock() - busy, CLOCKS_PER_SEC / 40); // all threads of both sides, under sanitizers too
+    EXPECT_LT(::clock() - busy, CLOCKS_PER_SEC / 40); // counts all threads of both sides, also with sanitizers
 }
 
 TEST_P(Connected, EndsAfterTooLongASilence) {
     auto livesOn = [&] {
-        send("typing", 0); // gives the network thread a reason to look at the clock
+        send("typing", 0); // makes the network thread look at the clock
         Sleep(200);
         return client.net.state == NET_UP;
     };
-    for (int i = 0; i < 3; i++) { // there is always an answer
+    for (int i = 0; i < 3; i++) { // each time an answer comes
         clock.skip(40);
         EXPECT_TRUE(livesOn());
     }
@@ -326,9 +325,9 @@ TEST_P(Connected, EndsAfterTooLongASilence) {
     EXPECT_FALSE(livesOn());
 }
 
-// ---- lines that lead nowhere ----
+// ---- connections that fail without being closed ----
 
-// The client and the service are whole, and what lies between them is not.
+// The client and the service work, but the network between them doesn't.
 class Way : public testing::TestWithParam<bool> {
 protected:
     Clock clock;
@@ -343,7 +342,7 @@ protected:
         ASSERT_TRUE(client.connected());
         ASSERT_TRUE(client.until([this] { return !client.packets.empty(); }));
     }
-    bool noticesSilence() { // the time until then is skipped
+    bool noticesSilence() { // skips the time until then
         const int connection = client.net.connects;
         const auto noticed = [&] { return client.net.silent || client.net.connects != connection; };
         for (int i = 0; i < 3 && !noticed(); i++) {
@@ -376,17 +375,17 @@ TEST_P(Way, ASilentLineMayHeal) {
     EXPECT_EQ(service.waitFor("typing").client, 1);
     EXPECT_EQ(client.net.connects, 1);
     relay.refuse(false);
-    relay.forget(); // and what was looked for meanwhile does no harm
+    relay.forget(); // the other connection that was found meanwhile does no harm
     ASSERT_TRUE(noticesSilence());
     EXPECT_TRUE(client.until([this] { return client.net.connects == 2; }));
 }
 
-// It would begin anew on the next line. On a train no line lives for long.
+// The upload would start again on the next connection. On a train no connection lasts long.
 TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
     for (bool wakes : {true, false}) {
         client.net.sendBulk(pkt("upload_chunk"));
         relay.forget();
-        clock.skip(8); // it has been silent for long enough to get some time
+        clock.skip(8); // silent long enough for the extra time
         ASSERT_TRUE(noticesSilence());
         ASSERT_TRUE(client.until([this] { return client.net.nextFound.load(); }));
         EXPECT_FALSE(client.lost(500));
@@ -396,7 +395,7 @@ TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
     }
 }
 
-// By itself the system would wait for six more seconds by then.
+// Without help the system would wait another six seconds by then.
 TEST_P(Way, WhatIsLostLeavesAgainSoon) {
     relay.refuse(true);
     relay.lose(true);
@@ -485,20 +484,20 @@ TEST(Connecting, WhatWasSaidLastStillLeaves) {
     }
 }
 
-// ---- the filter, and how fast a shared screen gets through ----
+// ---- the filter, and the pace of a shared screen ----
 
 TEST(Filter, AnswersScreenFramesAndMeasures) {
     Home home;
     Standin service;
     home.pin(service);
-    Client client(service.port(), CLOSED_PORT, &g_net); // the filter speaks for this one
+    Client client(service.port(), CLOSED_PORT, &g_net); // the filter uses this one
     g_net.filter = packetFilter;
     client.start();
     ASSERT_TRUE(client.connected());
     ASSERT_TRUE(client.until([&] { return g_net.pingMs >= 0; }));
     EXPECT_LT(g_net.pingMs, 200);
 
-    service.send(pkt("sv", {{"d", std::string(700, 'x')}})); // not acknowledged: nobody asked for it
+    service.send(pkt("sv", {{"d", std::string(700, 'x')}})); // not acknowledged: the service hasn't asked for it
     service.send(pkt("mark"));
     ASSERT_TRUE(client.until([&] { return client.packets.back().type == "mark"; }));
     g_net.svAckOn = true;
@@ -513,7 +512,7 @@ TEST(Filter, AnswersScreenFramesAndMeasures) {
     ASSERT_TRUE(client.until([&] { return client.packets.back().type == "last"; }));
     EXPECT_EQ(g_net.pingMs, ms);
     EXPECT_LT(GetTickCount() - g_net.answeredUpTo(), 5000u);
-    g_net.answeredPing -= 6000; // and the next one is still on its way
+    g_net.answeredPing -= 6000; // the next ping has not been answered yet
     EXPECT_EQ(g_net.answeredUpTo(), g_net.answeredPing);
     std::string passed;
     for (const Pkt& p : client.packets) passed += p.type + " ";
@@ -534,7 +533,7 @@ TEST(ScreenPacing, MeasuresFromTheNewestFrameThatArrived) {
     EXPECT_NEAR(net.rttMin, 500, 50);
     net.svAcked(300);
     EXPECT_NEAR(net.rttMin, 100, 50);
-    clock.skip(11); // a new window
+    clock.skip(11); // the next interval of 10 s begins
     net.svSent = {{GetTickCount() - 300, 400}};
     net.svAcked(400);
     EXPECT_NEAR(net.rttPrevMin, 100, 50);

@@ -1,5 +1,4 @@
-// The stand-in service against the protocol, with a client of a few lines: what the real client is tested against must
-// itself be right.
+// Checks the stand-in service against the protocol with a minimal client, because the real client is tested with it.
 #include "net/caller.h"
 
 #include <openssl/hmac.h>
@@ -8,7 +7,7 @@ namespace {
 
 std::string text(long long number) { return std::to_string(number); }
 
-// What an authenticator shows now (RFC 6238).
+// Returns what an authenticator app shows now (RFC 6238).
 std::string totpOf(const std::string& secret) {
     std::string key;
     unsigned bits = 0, count = 0;
@@ -26,7 +25,7 @@ std::string totpOf(const std::string& secret) {
     return code;
 }
 
-// The record of that kind whose key has this value.
+// Returns the record of that kind in which `key` has this value.
 Rec find(const Pkt& p, const char* kind, const char* key, const std::string& value) {
     for (const Rec& r : p.records)
         if (rg(r, "k") == kind && rg(r, key) == value) return r;
@@ -52,7 +51,7 @@ TEST(Standin, RegistersWithCaptchaAndMailCode) {
              {"cap_id", old.g("id")},
              {"cap", s.captcha()}};
     EXPECT_EQ(c.ask(pkt("username_check", {{"username", "mira"}}), "uname").g("ok"), "1");
-    EXPECT_EQ(c.ask(pkt("register", form), "error").g("ctx"), "register"); // only the newest picture counts
+    EXPECT_EQ(c.ask(pkt("register", form), "error").g("ctx"), "register"); // only the newest captcha is valid
     form["cap_id"] = c.ask(pkt("captcha_new"), "captcha").g("id");
     form["cap"] = s.captcha();
     std::string ticket = c.ask(pkt("register", form), "need_verify").g("ticket");
@@ -62,7 +61,7 @@ TEST(Standin, RegistersWithCaptchaAndMailCode) {
     EXPECT_EQ(ok.g("name"), "mira");
     c.expect("ready");
 
-    Caller again(s); // the token is good for the next connection
+    Caller again(s); // the token works for further connections
     again.send(pkt("resume", {{"token", ok.g("token")}}));
     EXPECT_EQ(again.expect("auth_ok").g("uid"), ok.g("uid"));
 }
@@ -74,7 +73,7 @@ TEST(Standin, SignsInWithPasswordAndTwoFactor) {
     signIn(c, s, mira);
     std::string secret = c.ask(pkt("totp_begin", {{"password", "Blue-Kettle-42"}}), "totp_setup").g("secret");
     Pkt on = c.ask(pkt("totp_enable", {{"code", totpOf(secret)}}), "totp_on");
-    ASSERT_EQ(on.records.size(), 8u); // one recovery code in every record, the first included
+    ASSERT_EQ(on.records.size(), 8u); // one recovery code in every record, including the first
 
     for (std::string code : {totpOf(secret), on.g("code")}) {
         Caller other(s);
@@ -93,7 +92,7 @@ TEST(Standin, SignsInWithPasswordAndTwoFactor) {
     }
 }
 
-// The everyday life of a conversation, packet by packet, watched by a second person.
+// An ordinary conversation, packet by packet, seen by a second person.
 TEST(Standin, TwoPeopleTalk) {
     Standin s;
     auto mira = s.addUser("mira"), tovi = s.addUser("tovi");
@@ -122,7 +121,7 @@ TEST(Standin, TwoPeopleTalk) {
     EXPECT_EQ(message.g("ru"), text(tovi));
     std::string mid = message.g("mid");
     EXPECT_GT(std::stoll(mid), std::stoll(first));
-    EXPECT_EQ(a.expect("msg").g("mid"), mid); // the sender sees it only when it comes back
+    EXPECT_EQ(a.expect("msg").g("mid"), mid); // the sender gets the message, too
 
     a.send(pkt("msg_edit", {{"mid", mid}, {"content", "The boat leaves at ten"}}));
     EXPECT_EQ(b.expect("msg_update").g("edited"), "1");
@@ -192,7 +191,7 @@ TEST(Standin, ForwardsVoiceInsideTheRoomOnly) {
     EXPECT_EQ(phone.expect("vs").g("uid"), text(mira));
     Pkt ok = b.ask(pkt("voice_join", {{"cid", lounge}, {"mute", "1"}, {"deaf", "0"}}), "voice_ok");
     EXPECT_EQ(find(ok, "v", "uid", text(mira))["cid"], lounge);
-    EXPECT_EQ(ok.records.size(), 3u); // the own state too
+    EXPECT_EQ(ok.records.size(), 3u); // includes the user's own state
     a.send(pkt("va", {{"d", "sound"}, {"c", "o"}, {"q", "7"}}));
     Pkt sound = b.expect("va");
     EXPECT_EQ(sound.g("u") + sound.g("d") + sound.g("q"), text(mira) + "sound7");
@@ -244,7 +243,7 @@ TEST(Standin, EnforcesPermissions) {
     EXPECT_EQ(record.g("perms"), "3996801");
 
     a.ask(pkt("kick", {{"gid", text(harbour)}, {"uid", text(tovi)}, {"reason", "no shoes"}}), "ok");
-    EXPECT_EQ(b.expect("kicked").g("reason"), "no shoes"); // before the server goes
+    EXPECT_EQ(b.expect("kicked").g("reason"), "no shoes"); // comes before the server is removed
     EXPECT_EQ(b.expect("remove").g("gid"), text(harbour));
 }
 
@@ -260,7 +259,7 @@ TEST(Standin, MisbehavesOnRequest) {
         s.delay("ping", 120);
         c.send(pkt("ping", {{"t", "1"}}));
         c.send(pkt("captcha_new"));
-        EXPECT_EQ(c.next().type, "captcha"); // overtook the slow answer
+        EXPECT_EQ(c.next().type, "captcha"); // overtakes the delayed answer
         EXPECT_EQ(c.next().g("t"), "1");
         s.behave();
         s.dropAfter(2);
@@ -281,7 +280,7 @@ TEST(Standin, MisbehavesOnRequest) {
     EXPECT_EQ(s.port(), port);
     Caller c(s);
     signIn(c, s, mira);
-    c.sendBytes(std::string("\0\0\0\2xx", 6)); // does not decode
+    c.sendBytes(std::string("\0\0\0\2xx", 6)); // can't be decoded
     EXPECT_EQ(c.next().type, "");
 }
 

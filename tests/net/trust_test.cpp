@@ -42,13 +42,13 @@ TEST(Trust, AStrangerIsConfirmedOnceAndAChangedCertificateRefused) {
         EXPECT_EQ(client.questions, 1);
     }
     service.reset();
-    Folder folder; // another certificate
+    Folder folder; // it has another certificate
     service.reset(new Standin({.port = port, .folder = folder.path}));
     Client client(port);
     client.answer = 1;
     client.start();
     EXPECT_TRUE(client.until([&] { return refuses(client); }));
-    EXPECT_TRUE(client.net.statusText().ends_with(" Retrying...")); // the certificate may come back
+    EXPECT_TRUE(client.net.statusText().ends_with(" Retrying...")); // the known certificate may come back
     EXPECT_EQ(client.questions, 0);
     client.net.forgetFingerprint();
     client.net.retryNow();
@@ -77,10 +77,10 @@ TEST(Trust, APinThatTheDiskRefusesIsToldAndHoldsUntilTheEnd) {
 TEST(Trust, ARefusalHoldsTheConnectionUntilTheUserTriesAgain) {
     Home home;
     Standin service({.webPort = 0});
-    Client client(service.port(), service.webPort()); // other routes would ask again
+    Client client(service.port(), service.webPort()); // on other routes the client would ask again
     client.start();
     ASSERT_TRUE(client.until([&] { return client.questions == 1; }));
-    client.net.retryNow(); // pressed before the answer: does not outlive it
+    client.net.retryNow(); // pressed before the answer, so it has no effect afterwards
     client.net.answerFingerprint(false);
     EXPECT_TRUE(client.until([&] { return refuses(client); }));
     EXPECT_TRUE(client.net.statusText().ends_with(").")) << client.net.statusText();
@@ -103,7 +103,7 @@ TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
         {"302 Found\r\nLocation: https://hotel.example/hello", true},
         {"511 Network Authentication Required", true},
         {"200 OK\r\nContent-Type: text/html", true},
-        {"302 Found\r\nLocation: /login", false}, // somebody's own web server
+        {"302 Found\r\nLocation: /login", false}, // a web server of the service's operator
         {"302 Found\r\nLocation: https://127.0.0.1/login", false},
         {"404 Not Found", false},
     };
@@ -113,7 +113,7 @@ TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
         Server web(serve), everywhere(serve);
         for (const char* pin : {"", "00:11"}) {
             Home home;
-            home.write("route.txt", std::to_string(everywhere.port)); // it is asked first
+            home.write("route.txt", std::to_string(everywhere.port)); // this route is tried first
             if (*pin) home.write("known_server.txt", "127.0.0.1:" + std::to_string(everywhere.port) + " " + pin + "\n");
             Client client(everywhere.port, web.port);
             client.start();
@@ -146,7 +146,7 @@ TEST(Trust, AQuestionAboutAServerThatHasGoneIsTakenBack) {
     EXPECT_TRUE(client.connected());
 }
 
-// The certificate of the service itself is taken from a web server whose own certificate the system trusts.
+// If the system trusts the web route's certificate, the client accepts the service's own one without a question.
 TEST(Trust, OnlyAVerifiedWebRouteVouchesForTheService) {
     Home home;
     Folder folder;
@@ -164,7 +164,7 @@ TEST(Trust, OnlyAVerifiedWebRouteVouchesForTheService) {
     };
     const std::string line = std::string(SERVICE_HOST) + ":" + std::to_string(port) + " ";
     EXPECT_FALSE(connects(CLOSED_PORT));
-    EXPECT_FALSE(connects(webPort)); // signed by nobody that the system knows
+    EXPECT_FALSE(connects(webPort)); // the system trusts nobody who has signed it
 
     folder.write("trusted.pem", service->certificate());
     Variable store("SSL_CERT_FILE", (folder / "trusted.pem").c_str());
@@ -172,7 +172,7 @@ TEST(Trust, OnlyAVerifiedWebRouteVouchesForTheService) {
     EXPECT_EQ(home.read("known_server.txt"), "");
     EXPECT_TRUE(connects(webPort));
     EXPECT_EQ(home.read("known_server.txt"), line + service->fingerprint() + "\n");
-    EXPECT_TRUE(connects(CLOSED_PORT)); // pinned now
+    EXPECT_TRUE(connects(CLOSED_PORT)); // the fingerprint is known now
 
     service.reset();
     service.reset(new Standin({.port = port, .webPort = webPort, .folder = folder.path}));

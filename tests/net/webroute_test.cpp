@@ -1,4 +1,4 @@
-// The WebSocket route against web servers that do not carry a session; session_test.cpp runs whole sessions through it.
+// The WebSocket route to web servers that carry no session. session_test.cpp tests whole sessions through it.
 #include "client.h"
 #include "outside.h"
 
@@ -10,7 +10,7 @@ using namespace std::string_literals;
 
 static const std::string ACCEPT = "HTTP/1.1 101 Switching Protocols\r\n\r\n";
 
-static std::string frameHeader(int opcode, unsigned long long length) { // with the longest form of the length
+static std::string frameHeader(int opcode, unsigned long long length) { // uses the longest form of the length
     std::string header{char(0x80 | opcode), 127};
     for (int i = 7; i >= 0; i--) header += char(length >> 8 * i);
     return header;
@@ -40,7 +40,7 @@ TEST(WebRoute, SaysWhyItFails) {
         Server web([&](SSL* s) {
             char hello[4096];
             if (!c.answer.empty()) SSL_write(s, c.answer.data(), int(c.answer.size()));
-            if (c.answer.starts_with(ACCEPT)) SSL_read(s, hello, sizeof hello); // of the inner session
+            if (c.answer.starts_with(ACCEPT)) SSL_read(s, hello, sizeof hello); // the inner session's first message
         });
         Client client(direct.port, web.port);
         client.start();
@@ -69,14 +69,14 @@ TEST(WebRoute, SaysGoodBye) {
     ASSERT_TRUE(client.until([&] { return bool(begun); })); // the inner handshake waits for an answer
     client.net.stop();
     ASSERT_TRUE(client.until([&] { return bool(ended); }));
-    // Last comes a masked close frame without a payload.
+    // The last frame must be a masked close frame without a payload.
     ASSERT_GT(heard.size(), 6u);
     EXPECT_EQ(heard.substr(heard.size() - 6, 2), "\x88\x80"s);
 }
 
 TEST(WebRoute, PingsWhoseAnswersNobodyReadsAreNotReadEither) {
     Home home;
-    const size_t FLOOD = 64 << 20; // far more than the sockets hold
+    const size_t FLOOD = 64 << 20; // far more than the sockets' buffers hold
     std::atomic<size_t> written{0};
     std::atomic<bool> ended{false};
     Server web([&](SSL* s) {
