@@ -26,7 +26,7 @@ struct Account : Store {
 TEST_F(Account, MaintenanceIsAnnouncedOnceForEachTime) {
     auto soon = [](const char* in) { receive("maint", {{{"st", "soon"}, {"in", in}}}); };
     soon("600");
-    soon("540"); // nearly the same
+    soon("540"); // nearly the same time
     EXPECT_EQ(g_toasts.size(), 1u);
     soon("700");
     soon("9223372036854775807");
@@ -47,7 +47,7 @@ TEST_F(Account, MaintenanceScreens) {
         EXPECT_EQ(g_scr, c.after);
     }
 
-    // The connection has been up all the time, so the client itself must sign in again.
+    // The connection was never lost, so the client itself must sign in again.
     for (const char* token : {"T-1", ""}) {
         goScreen(Scr::Maintenance);
         g_mt.phase = MAINT_ON;
@@ -93,13 +93,13 @@ TEST_F(Account, WebAddresses) {
         EXPECT_FALSE(isWebAddress(bad)) << bad;
 }
 
-// A token goes back only to the host that issued it.
+// A token is only sent to the host that issued it.
 TEST_F(Account, ATokenBelongsToItsHost) {
     std::string usual = g_net.host;
     storeToken("usual");
     g_net.host = "other.example";
     EXPECT_EQ(storedToken(), "");
-    dropStoredToken(); // signed out there: the usual session stays
+    dropStoredToken(); // signing out from the other host keeps the usual session
     g_net.host = usual;
     EXPECT_EQ(storedToken(), "usual");
 
@@ -119,7 +119,7 @@ TEST_F(Account, OnlyWhoWantsToStaySignedInIsRemembered) {
         g_prefs.keep = keep;
         storeToken("somebody else's");
         receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
-        receive("auth_ok", {{{"uid", "9"}}}); // a resumed session brings none
+        receive("auth_ok", {{{"uid", "9"}}}); // a resumed session brings no token
         EXPECT_EQ(g_token, "T-9");
         EXPECT_TRUE(finishDiskWork());
         EXPECT_EQ(storedToken(), keep ? "T-9" : "");

@@ -25,7 +25,7 @@ struct Downloads : Store {
     static void chunk(const char* off, const std::string& data, const std::string& size) {
         receive("file_data", {{{"fid", "f"}, {"off", off}, {"size", size}, {"d", data}}});
     }
-    // The offset that the client asks for next; "-" when it asks for nothing.
+    // Returns the offset that the client requests next, or "-" if it requests nothing.
     static std::string asked() {
         auto packets = sent();
         return packets.size() == 1 && packets[0].type == "file_get" ? packets[0].g("off") : packets.empty() ? "-" : "?";
@@ -40,7 +40,7 @@ TEST_F(Downloads, ChunkByChunk) {
     EXPECT_EQ(asked(), "0");
     chunk("0", png.substr(0, 10), size);
     EXPECT_EQ(asked(), "10");
-    chunk("0", png.substr(0, 10), size); // asked for twice over a lost connection
+    chunk("0", png.substr(0, 10), size); // requested twice, because the connection was lost
     EXPECT_EQ(asked(), "-");
     chunk("10", png.substr(10), size);
     EXPECT_EQ(asked(), "-");
@@ -48,13 +48,13 @@ TEST_F(Downloads, ChunkByChunk) {
     EXPECT_EQ(dlOf("f").image->GetWidth(), 40u);
     EXPECT_EQ(dlOf("f").bytes, png);
 
-    chunk("0", "x", "1"); // nobody asked for these
+    chunk("0", "x", "1"); // not requested
     receive("file_data", {{{"fid", "g"}, {"size", "1"}, {"d", "x"}}});
     EXPECT_EQ(g_dl.size(), 1u);
     EXPECT_EQ(dlOf("f").state, DL_READY);
 }
 
-// What is decoded too late belongs to nobody.
+// The picture that is decoded too late is dropped.
 TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
     std::string png = picture(400, 300), size = std::to_string(png.size());
     startDownload("f");
@@ -63,7 +63,7 @@ TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
     EXPECT_EQ(dlOf("f").state, DL_LOADING);
     sent();
     resumeRequests();
-    EXPECT_TRUE(sent().empty()); // all of it is here
+    EXPECT_TRUE(sent().empty()); // all of it has arrived
     saveTo(folder / "f.png");
     for (int i = 0; i < 100; i++, Sleep(1)) takePictures();
     EXPECT_FALSE(dlOf("f").image);
@@ -73,7 +73,7 @@ TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
 
 static std::string animation(int frames) {
     using namespace std::string_literals;
-    std::string gif = "GIF89a\xE8\x03\xE8\x03\x80\0\0\xFF\0\0\0\0\xFF"s; // 1000 pixels a side
+    std::string gif = "GIF89a\xE8\x03\xE8\x03\x80\0\0\xFF\0\0\0\0\xFF"s; // 1000 by 1000 pixels
     for (int i = 0; i < frames; i++) gif += "\x2C\0\0\0\0\x01\0\x01\0\0\x02\x02\x44\x01\0"s;
     return gif + ';';
 }
@@ -106,18 +106,18 @@ TEST_F(Downloads, WhatIsNoPictureFails) {
     startDownload("f");
     chunk("0", "text", "4");
     EXPECT_EQ(dlOf("f").state, DL_FAILED);
-    g_rawWanted.insert("f"); // a voice message
+    g_rawWanted.insert("f"); // as for a voice message
     startDownload("f");
     chunk("0", "text", "4");
     EXPECT_EQ(dlOf("f").state, DL_READY);
     g_rawWanted.clear();
 }
 
-// A second save begins at 0 again, and a picture that is shown meanwhile stays.
+// A second save starts at 0 again, and a picture that is shown meanwhile stays.
 TEST_F(Downloads, SavesTwice) {
     g_dl["f"].image = std::make_shared<Gdiplus::Bitmap>(1, 1);
     folder.write("mine", "my own");
-    std::filesystem::create_symlink("mine", folder / "one.unfinished"); // by whoever shares the folder
+    std::filesystem::create_symlink("mine", folder / "one.unfinished"); // made by another user of the folder
     for (const std::string& name : {std::string("one"), std::string(255, 'n')}) {
         saveTo(folder / name);
         chunk("0", "abc", "6");
@@ -146,14 +146,14 @@ TEST_F(Downloads, EachPlaceGetsItsFileAndNothingNewerIsReplaced) {
     for (const char* name : {"one (2).txt", "two.txt", "three.txt"}) EXPECT_EQ(folder.read(name), "abcdef") << name;
 }
 
-// What the service sends comes in the order of asking: a message waits for all pictures that were asked for before it.
+// The service answers in order, so a message waits for all pictures that were requested before it.
 TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
     auto askedAtOnce = [] {
         g_dl.clear();
         for (const char* fid : {"a", "b", "c", "d", "e"}) requestPreview(fid);
         return sent().size();
     };
-    auto come = [](size_t bytes) { // after a tenth of a second, or more on a busy machine
+    auto come = [](size_t bytes) { // after 100 ms, or more on a busy computer
         Dl dl;
         dl.askedAt = GetTickCount();
         Sleep(100);
@@ -163,7 +163,7 @@ TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
     EXPECT_EQ(askedAtOnce(), 4u);
     come(33 << 10);
     EXPECT_EQ(askedAtOnce(), 1u);
-    come(100); // a small one tells nothing
+    come(100); // too small to measure
     EXPECT_EQ(askedAtOnce(), 1u);
 }
 
@@ -174,7 +174,7 @@ TEST_F(Downloads, AFaceDoesNotWaitForPhotosAndAPhotoPausesOutOfSight) {
     EXPECT_EQ(asked(), "0");
     chunk("0", "abc", "9");
     EXPECT_EQ(asked(), "3");
-    g_paintAt = GetTickCount() + 1; // a frame without it
+    g_paintAt = GetTickCount() + 1; // a frame that doesn't show it
     chunk("3", "def", "9");
     EXPECT_EQ(asked(), "-");
     requestPreview("f");
@@ -193,7 +193,7 @@ TEST_F(Downloads, EndWithTheSession) {
     resumeRequests();
     EXPECT_EQ(asked(), "-");
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
-    endDiskWork(); // which writes into the home
+    endDiskWork(); // it writes into `homes`
 }
 
 TEST_F(Downloads, AFailedSaveIsNoSuccess) {
@@ -243,13 +243,13 @@ TEST_F(Uploads, OneChunkAtATime) {
         stored = fid;
         calls++;
     });
-    smallUpload("x", "b.png", UP_BANNER, {}); // in the same millisecond
+    smallUpload("x", "b.png", UP_BANNER, {}); // begins in the same millisecond
     auto begun = sent();
     ASSERT_EQ(begun.size(), 2u);
     EXPECT_NE(begun[0].g("key"), begun[1].g("key"));
 
     std::string arrived;
-    receive("upload_done", {{{"fid", ""}}}); // matches nothing
+    receive("upload_done", {{{"fid", ""}}}); // belongs to no upload
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f1"}}});
     while (arrived.size() < data.size()) {
         auto packets = sent();
@@ -276,11 +276,11 @@ TEST_F(Uploads, BeginAnewAfterALostConnection) {
     auto again = sent();
     ASSERT_EQ(again.size(), 1u);
     EXPECT_EQ(again[0].g("size"), "3");
-    receive("upload_ready", {{{"key", key}, {"fid", "f1"}}}); // of the first attempt: the service may forget it
+    receive("upload_ready", {{{"key", key}, {"fid", "f1"}}}); // answers the first attempt; its file is no longer needed
     EXPECT_EQ(sent()[0].type, "upload_abort");
     receive("upload_ready", {{{"key", again[0].g("key")}, {"fid", "f2"}}});
     EXPECT_EQ(sent()[0].g("d"), "abc");
-    resumeSmallUploads(); // it may be what ends the connections
+    resumeSmallUploads(); // the upload may be the reason why connections are lost, so it isn't tried a third time
     EXPECT_TRUE(g_small.empty() && sent().empty());
 }
 
@@ -296,7 +296,7 @@ TEST_F(Uploads, ThePaceBeginsAnewWithEachConnection) {
     const size_t first = UploadPace().window();
     for (int i = 0; i < 10; i++) g_uploadPace.answered(first, 5);
     resumeRequests();
-    for (int i = 0; i < 10; i++) g_uploadPace.answered(g_uploadPace.piece(), 900); // a long way, and no queue
+    for (int i = 0; i < 10; i++) g_uploadPace.answered(g_uploadPace.piece(), 900); // a long round trip, but no queue
     EXPECT_GT(g_uploadPace.window(), first);
 }
 
@@ -316,7 +316,7 @@ struct Housekeeping : Downloads {
         now = GetTickCount();
         g_paintAt = now;
     }
-    Dl& shown(const char* fid, uint32_t ago) { // a picture of 2 MB
+    Dl& shown(const char* fid, uint32_t ago) { // adds a picture of 2 MB
         Dl& dl = g_dl[fid];
         dl.state = DL_READY;
         dl.image = std::make_shared<Gdiplus::Bitmap>(1024, 512);
@@ -334,9 +334,9 @@ TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
     memoryCleanup(false);
     EXPECT_FALSE(dlOf("old").image);
     EXPECT_TRUE(dlOf("old").tiny);
-    EXPECT_EQ(dlOf("old").state, DL_NONE); // the next frame that wants it asks again
+    EXPECT_EQ(dlOf("old").state, DL_NONE); // requested again by the next frame that shows it
     for (const char* kept : {"on screen", "of late", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;
-    memoryCleanup(true); // has all painted that is in sight, perhaps in a popup
+    memoryCleanup(true); // `true` repaints the window first; some pictures may be in a popup
     EXPECT_TRUE(dlOf("of late").image);
     memoryCleanup(true);
     EXPECT_FALSE(dlOf("of late").image);
@@ -344,7 +344,7 @@ TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
 }
 
 TEST_F(Housekeeping, FacesStayHoweverManyPhotosWereSeen) {
-    const std::string png = picture(256, 256); // as the client itself cuts them
+    const std::string png = picture(256, 256); // the size to which the client cuts avatars
     imageFor("f");
     chunk("0", png, std::to_string(png.size()));
     Dl face = dlOf("f");
@@ -362,7 +362,7 @@ TEST_F(Housekeeping, FacesStayHoweverManyPhotosWereSeen) {
     }
 }
 
-TEST_F(Housekeeping, WhatWasPaintedSinceTheLookBeforeStays) { // in a popup or under a dialog, while newer frames came
+TEST_F(Housekeeping, WhatWasPaintedSinceTheLookBeforeStays) { // in a popup or under a dialog, missing in newer frames
     memoryCleanup(true);
     Sleep(2);
     shown("photo", 0).lastUse = GetTickCount();
@@ -381,7 +381,7 @@ TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
     memoryCleanup(false);
     EXPECT_LT(dlOf("photo").bytes.capacity(), 100u);
     EXPECT_TRUE(dlOf("photo").tiny);
-    EXPECT_FALSE(dlOf("face").tiny); // a letter stands in for it
+    EXPECT_FALSE(dlOf("face").tiny); // the user's initials replace it
     g_dl["photo"].lastUse = now - 600000;
     g_dl["on screen"].lastUse = now;
     memoryCleanup(false);
@@ -389,7 +389,8 @@ TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
     EXPECT_TRUE(g_dl.count("on screen"));
 }
 
-// A thin line goes on where it was. A fast one leaves many parts behind, and soon has them again.
+// On a slow connection a photo continues where it paused. A fast one leaves many unfinished photos, but soon gets them
+// again.
 TEST_F(Housekeeping, OfPhotosThatPausedOnlySomePartsStay) {
     const size_t MB = 1 << 20;
     for (int i = 0; i < 50; i++) {
@@ -420,7 +421,7 @@ TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {
         chan.askedAt = now;
         memoryCleanup(false);
         EXPECT_EQ(chan.msgs.size(), c.left);
-        EXPECT_EQ(chan.more, c.left < size_t(c.stale + c.others)); // the rest is fetched again
+        EXPECT_EQ(chan.more, c.left < size_t(c.stale + c.others)); // the others can be loaded again
     }
 }
 
@@ -433,7 +434,7 @@ TEST_F(Housekeeping, TheOpenChannelIsShortenedWhileItsNewestShow) {
         ChanState& chan = g_chan[7] = {};
         g_selChan = 7;
         g_replyTo = c.replyTo;
-        chan.shownAt = now - 50000; // then the window was minimised: no frame has shown what came since
+        chan.shownAt = now - 50000; // the window was minimised then, so no frame has shown newer messages
         for (int mid = 1; mid <= c.arrived; mid++) {
             Msg& m = chan.msgs.emplace_back();
             m.mid = mid;
@@ -453,7 +454,7 @@ TEST_F(Housekeeping, TidiesAgainWhileIAmAway) {
     }
 }
 
-// In use all the time: what one watches or does not open must not grow with each message.
+// Runs in ordinary use, too: the message list of a watched or hidden channel must not grow forever.
 TEST_F(Housekeeping, LongListsAreShortenedAtOnceUnlessOneReadsFurtherUp) {
     struct Case {
         bool open;

@@ -22,7 +22,7 @@
 struct Replies : Store {
     void SetUp() override {
         Store::SetUp();
-        g_friends[2] = "incoming"; // as everything() has it: nobody is told again
+        g_friends[2] = "incoming"; // everything() has the same, so no new request is announced
     }
     static void refuse(const char* ctx, const char* text) { receive("error", {{{"ctx", ctx}, {"msg", text}}}); }
     static void accept(const char* ctx, const char* text) { receive("ok", {{{"ctx", ctx}, {"msg", text}}}); }
@@ -76,14 +76,14 @@ TEST_F(Replies, ASuccessIsToldOnce) {
     accept("friend_remove", "");
     ASSERT_EQ(g_toasts.size(), 1u);
     EXPECT_EQ(g_toasts[0].title, L"Removed");
-    accept("pw_reset", "You can sign in now."); // a line of the form instead
+    accept("pw_reset", "You can sign in now."); // shown on the form instead
     EXPECT_EQ(g_formInfo, L"You can sign in now.");
-    accept("role_update", "Saved"); // a line of the settings
+    accept("role_update", "Saved"); // shown in the settings
     EXPECT_EQ(g_settingsMsg, L"Saved");
     EXPECT_EQ(g_toasts.size(), 1u);
 }
 
-// The answers to one Save that had two things to save.
+// One Save can send two requests.
 TEST_F(Replies, ARefusalStaysThoughTheNextAnswerIsASuccess) {
     openModal(Mo::ServerSettings);
     g_settingsMsg.clear();
@@ -134,7 +134,7 @@ TEST_F(Replies, SignInSteps) {
     }
 }
 
-// Several packets carry their first item in the first record, others after it.
+// Some packets have their first item in the first record, and the others after it.
 TEST_F(Replies, BothItemsOfAList) {
     g_gifQuery = "cat";
     receive("gifs", {{{"q", "cat"}, {"prev", "a"}, {"w", "20"}}, {{"prev", "b"}}, {{"url", "no preview"}}});
@@ -161,7 +161,7 @@ TEST_F(Replies, OlderAuditEntriesGoBelow) {
     openModal(Mo::ServerSettings);
     g_mo.tab = 7;
     receive("audit", {{{"before", ""}, {"more", "1"}}, {{"id", "9"}}, {{"id", "8"}}});
-    confirmBox(L"Undo?", L"", L"Undo", false, false, {}); // the list waits below
+    confirmBox(L"Undo?", L"", L"Undo", false, false, {}); // the list stays open below it
     receive("audit", {{{"before", "8"}}, {{"id", "7"}}});
     closeModal();
     EXPECT_EQ(g_mo.rows.size(), 3u);
@@ -200,7 +200,7 @@ TEST_F(Replies, WhoIsRemovedWhileHeWritesIsToldOnce) {
     EXPECT_EQ(g_mo.title, L"You were removed from Moor");
 }
 
-// A slow answer, or a demand of the service, while something else is being edited.
+// A late answer or a demand of the service must not close settings with unsaved changes.
 TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
     const std::vector<Rec> update = {{{"uv", "900"}, {"uurl", "https://a.example"}, {"uos", "x"}, {"req", "1"}}};
     for (auto [type, records] : {std::pair{"invite", std::vector<Rec>{{{"code", "abc"}}}},
@@ -215,8 +215,8 @@ TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
         g_settingsTab = PAGE_PROFILE;
         g_drafts["name"] = {.dirty = [] { return true; }};
         receive(type, records);
-        g_mo.unasked = false;                                 // it has been read
-        if (g_mo.kind == Mo::RecoveryCodes) g_mo.kept = true; // and the codes copied
+        g_mo.unasked = false;                                 // the user has read it
+        if (g_mo.kind == Mo::RecoveryCodes) g_mo.kept = true; // and copied the codes
         if (g_mo.kind != Mo::Settings) tryCloseModal();
         EXPECT_EQ(g_mo.kind, Mo::Settings) << type;
         EXPECT_EQ(g_settingsTab, PAGE_PROFILE) << type;
@@ -239,7 +239,7 @@ TEST_F(Replies, EveryModerationNoticeIsSeen) {
     EXPECT_EQ(g_mo.kind, Mo::None);
 }
 
-// An ad's page is opened unasked: anything but a web page runs as an ad with a picture.
+// The client opens an ad's page by itself. Any other address is ignored, and the ad shows a picture.
 TEST_F(Replies, AnAdOpensWebPagesOnly) {
     noteRequest(Pkt("ad_start"));
     receive("ad", {{{"token", "t"}, {"web", "file:///etc/passwd"}, {"secs", "2"}}});
@@ -315,7 +315,7 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
     EXPECT_TRUE(g_toasts.empty());
 }
 
-// Nobody looks at the window, and some of it was read elsewhere.
+// The window isn't looked at, and some messages were read on another device.
 TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
     struct Case {
         const char *cid, *last, *ack;
@@ -325,9 +325,9 @@ TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
     };
     const Case cases[] = {
         {"50", "8", "3", {5}, 1, true},    // the open channel
-        {"51", "8", "6", {5, 7}, 1, true}, // one of them was read elsewhere
-        {"60", "8", "8", {5}, 0, false},   // all
-        {"70", "9", "4", {}, 1, true},     // a conversation that went on meanwhile
+        {"51", "8", "6", {5, 7}, 1, true}, // one mention was read on another device
+        {"60", "8", "8", {5}, 0, false},   // everything was read
+        {"70", "9", "4", {}, 1, true},     // a conversation with new messages
     };
     g_scr = Scr::Main;
     g_selGuild = 5;
@@ -378,15 +378,16 @@ TEST_F(Replies, AfterAStartTheNewestPagesTellWhatIsUnread) {
     EXPECT_EQ(countForMe(60), 2);
 }
 
-// Back to what I had read, but not through all that was ever written, and nothing of it is kept.
+// The client looks for mentions back to the last message read, but only in a limited number of pages, and keeps none of
+// them.
 TEST_F(Replies, WhatWasMissedIsLookedThroughPageByPage) {
     struct Case {
-        int rooms, most, all; // pages
+        int rooms, most, all; // the largest number of pages for one channel, and for all
     };
     for (const Case& c : {Case{10, 10, 92}, Case{50, 10, 200}}) {
         std::vector<Rec> records = everything();
         for (int i = 0; i < c.rooms; i++) {
-            const char* ack = i ? "1" : "995"; // of the first one I have read more
+            const char* ack = i ? "1" : "995"; // in the first channel I have read more
             records.push_back({{"k", "c"}, {"cid", std::to_string(100 + i)}, {"gid", "5"}, {"type", "text"}});
             records.back().insert({{"perms", std::to_string(Perm::ReadHistory)}, {"last", "1000"}, {"ack", ack}});
         }
@@ -396,7 +397,7 @@ TEST_F(Replies, WhatWasMissedIsLookedThroughPageByPage) {
         std::map<std::string, int> pages;
         int all = 0;
         for (std::vector<Pkt> asked; !(asked = sent()).empty();) {
-            EXPECT_LE(std::ranges::count(asked, "history", &Pkt::type), all ? 1 : 2); // first the open channel's, too
+            EXPECT_LE(std::ranges::count(asked, "history", &Pkt::type), all ? 1 : 2); // at first also the open channel
             for (const Pkt& p : asked) {
                 if (p.type != "history" || toI(p.g("cid")) < 100) continue;
                 const long long before = p.g("before").empty() ? 1001 : toI(p.g("before"));
@@ -445,14 +446,14 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     receive("ready", everything());
     EXPECT_EQ(g_me.status, "invisible");
     EXPECT_EQ(presences(), "invisible ");
-    receive("ready", everything()); // that line was dead, too
+    receive("ready", everything()); // the previous connection was lost before the service had it
     EXPECT_EQ(g_me.status, "invisible");
     EXPECT_EQ(presences(), "invisible ");
     receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "invisible"}}});
     receive("ready", everything());
     EXPECT_EQ(presences(), "");
 
-    // "idle" stands in; "do not disturb" comes from the phone, and nothing here takes it back.
+    // "idle" is only set while I am away. "dnd" comes from my phone, and this client must keep it.
     auto told = [](const char* status) { receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", status}}}); };
     setStatus("online", "");
     told("online");
@@ -465,7 +466,8 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     EXPECT_EQ(presences(), "online idle ");
     EXPECT_EQ(g_me.status, "dnd");
 
-    // Killed while "idle" stood in: the next start puts my choice back. Game Mode hides nobody's hiding.
+    // The client was killed while "idle" was set, so the next start restores my choice. Game Mode doesn't make an
+    // invisible user visible.
     std::vector<Rec> mine = everything();
     for (Rec& r : mine)
         if (rg(r, "k") == "u" && rg(r, "uid") == "1") r["status"] = "idle";
@@ -483,7 +485,7 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     setStatus("dnd", "a text that the service cuts");
     receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "dnd"}, {"custom", "a text"}}});
     EXPECT_EQ(presences(), "dnd ");
-    receive("ready", everything()); // changed on another device since
+    receive("ready", everything()); // changed on another device meanwhile
     EXPECT_EQ(presences(), "");
     g_prefs = before;
 }

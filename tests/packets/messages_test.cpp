@@ -53,7 +53,7 @@ TEST_F(Messages, WhatMentionsMe) {
         Rec rec = message(1, 2, c.content);
         rec["ev"] = c.ev;
         EXPECT_EQ(makeMsg(rec).mentionsMe, c.mentions) << c.content << " " << c.status;
-        rec["uid"] = "1"; // never in my own
+        rec["uid"] = "1"; // never in my own messages
         EXPECT_FALSE(makeMsg(rec).mentionsMe) << c.content;
     }
     Rec answer = message(1, 2);
@@ -74,7 +74,7 @@ TEST_F(Messages, SystemLinesAreAboutTheirAuthor) {
     EXPECT_EQ(makeMsg(joined).uid, 2);
 }
 
-// It was sent without a line, or with a long upload, and I have gone elsewhere since.
+// The text was sent late, after a lost connection or a long upload, and I have opened another channel since.
 TEST_F(Messages, ATextThatLeavesLateReadsNothing) {
     const Rec channel = {{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"last", "6"}, {"ack", "4"}};
     receive("sync", {{{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"last", "4"}, {"ack", "4"}}});
@@ -137,7 +137,7 @@ TEST_F(Messages, APageGoesBeforeWhatIsLoaded) {
     g_chan[10].loading = true;
     receive("history", page);
     EXPECT_EQ(loaded(10), "1 2 3 4 5 6 7 8 9 ");
-    EXPECT_EQ(chanStateOf(10).msgs[4].content, "page"); // the newer state of the two
+    EXPECT_EQ(chanStateOf(10).msgs[4].content, "page"); // the newer of two versions
     EXPECT_TRUE(chanStateOf(10).loaded && chanStateOf(10).more && !chanStateOf(10).loading);
 
     receive("history", {{{"cid", "10"}, {"more", "0"}}});
@@ -186,7 +186,7 @@ TEST_F(Messages, WhatCountsAsUnread) {
 }
 
 TEST_F(Messages, WhoIsBlockedLeavesNoNumber) {
-    applyRec({{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}, {"last", "7"}}); // told, not heard
+    applyRec({{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}, {"last", "7"}}); // known from the record only
     EXPECT_EQ(countForMe(10), 1);
     applyRec({{"k", "f"}, {"uid", "2"}, {"state", "blocked"}});
     EXPECT_EQ(countForMe(10), 0);
@@ -205,7 +205,7 @@ TEST_F(Messages, ChangesAndDeletions) {
     edited["edited"] = "1";
     receive("msg_update", {edited});
     EXPECT_EQ(chanStateOf(10).msgs[0].content, "nobody");
-    EXPECT_TRUE(chanStateOf(10).msgs[0].mentionsMe); // an edit does not take the mention back
+    EXPECT_TRUE(chanStateOf(10).msgs[0].mentionsMe); // an edit doesn't remove the mention
     EXPECT_EQ(chanStateOf(10).msgs[1].replyText, L"nobody");
 
     g_replyTo = 7;
@@ -230,12 +230,12 @@ TEST_F(Messages, WhatIsToldWhileANewConnectionWaitsForThePageIsThereThoughThatHa
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2), message(3, 2)});
     EXPECT_EQ(loaded(10), "1 2 3 5 ");
 
-    g_chan[10].renewBefore = PRESENT; // the newest two were deleted while there was no line
+    g_chan[10].renewBefore = PRESENT; // the newest two were deleted while there was no connection
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2)});
     EXPECT_EQ(loaded(10), "1 2 ");
 
     const auto page = [](std::vector<Rec> records) { return parseMsgs(records, 0); };
-    ChanState& chan = g_chan[10]; // the reader has scrolled up before the newest page came: his own follows
+    ChanState& chan = g_chan[10]; // the user has scrolled up before the newest page came, so an older one follows
     renewPage(chan, page({message(2, 2), message(3, 2)}), 0, true, 1);
     ASSERT_EQ(chan.renewBefore, 2);
     renewPage(chan, page({message(1, 2)}), 2, false, 1);
@@ -268,7 +268,7 @@ TEST_F(Messages, AnswersToOldQuestionsAreDropped) {
     EXPECT_TRUE(g_pinsLoaded);
     EXPECT_EQ(g_pins.size(), 1u);
 
-    // What is shown follows its messages.
+    // Pins and search results follow changes of their messages.
     Rec changed = message(1, 2, "without the password");
     changed["pin"] = "1";
     receive("msg_update", {changed});

@@ -1,4 +1,4 @@
-// docs/protocol.md beside the sources: what only one of them knows is named here, with its file.
+// Compares docs/protocol.md with the sources. Reports what only one of them has, with the file.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -26,11 +26,11 @@ std::string contentOf(const std::filesystem::path& file) {
     return text.str();
 }
 
-// There a packet or record is written `type {field field}`. It may have all fields of its line: those of a request and
-// of its answer.
+// The document writes a packet or record as `type {field field}`. A type may have all fields of its line, because a
+// request and its answer share one.
 struct Document {
     std::map<std::string, Words> types;
-    Words fields, names; // of all types; words that stand alone
+    Words fields, names; // fields of all types; words without fields
 
     Document() {
         const std::regex type("`(\\w+) \\{"), braces("\\{([\\w ]+)\\}"), name("[`\"](\\w+)[`\"]");
@@ -48,13 +48,13 @@ struct Document {
 
 struct Protocol : testing::Test {
     const Document document;
-    std::string file, text; // the source that is looked at
+    std::string file, text; // the source file that is being checked
     std::map<std::string, std::string> readers;
 
     void expectType(const std::string& type) {
         EXPECT_TRUE(document.types.contains(type)) << "protocol.md lacks the packet \"" << type << "\" of " << file;
     }
-    // Without a type it may be of any.
+    // Without a type, the field may belong to any.
     void expectField(const std::string& type, const std::string& field) {
         const auto found = document.types.find(type);
         const Words& known = found == document.types.end() ? document.fields : found->second;
@@ -62,7 +62,7 @@ struct Protocol : testing::Test {
             << "protocol.md lacks the field \"" << field << "\" of \"" << type << "\" in " << file;
     }
 
-    // Pkt("pin").s("mid", mid), and what the same function sets after that.
+    // Checks requests such as Pkt("pin").s("mid", mid), and fields that the same function sets later.
     void checkRequests() {
         static const std::regex step(
             "Pkt(?: \\w+)?[({]([^(){},;]*)|\\.s\\(\"(\\w+)\"|\\{\"(\\w+)\", std::to_string|\\n\\}"),
@@ -94,7 +94,7 @@ struct Protocol : testing::Test {
         each(code, field, [&](auto& found) { expectField(type, found[1]); });
     }
 
-    // p.type == "pins") onPins(p), and what onPins reads.
+    // Checks handlers such as p.type == "pins") onPins(p), and the fields that onPins reads.
     void checkAnswers() {
         static const std::regex head("(\\w+)\\((?:const )?(?:Pkt|Rec)& (?:p|rec)\\b[^;{}]*\\{\\n"),
             compared("\\bp\\.type == \"(\\w+)\""), handled("\"(\\w+)\"(?:\\)[\\s{]*|, )(\\w+)(?:\\((?:p|rec)\\)|\\})");
@@ -115,20 +115,20 @@ struct Protocol : testing::Test {
 
 TEST_F(Protocol, IsWhatItsDocumentSays) {
     const std::regex packetLike("[a-z0-9]+(_[a-z0-9]+)+");
-    const Words ofTheDisk{"drafts.cpp", "lifecycle.cpp"}; // their records never leave this computer
+    const Words ofTheDisk{"drafts.cpp", "lifecycle.cpp"}; // files whose records are only written to the disk
     Words all;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(QV_SOURCE "/src")) {
         if (!entry.is_regular_file()) continue;
         file = entry.path().filename();
         text = contentOf(entry.path());
-        const std::vector<std::string> pieces = splitOn(text, '"'); // what is quoted, and the code between
+        const std::vector<std::string> pieces = splitOn(text, '"'); // quoted texts, and the code between them
         all.insert(pieces.begin(), pieces.end());
         if (text.find("Rec") == text.npos && text.find("Pkt") == text.npos) continue;
         checkRequests();
         checkAnswers();
         if (!ofTheDisk.contains(file)) checkFields("", text);
         if (text.find("Pkt") == text.npos) continue;
-        for (const std::string& word : pieces) // also those that are handed to another function
+        for (const std::string& word : pieces) // also finds types that are passed to another function
             if (std::regex_match(word, packetLike) && !document.fields.contains(word) && !document.names.contains(word))
                 expectType(word);
     }
@@ -153,11 +153,11 @@ TEST_F(Protocol, AnswersHaveAHandler) {
                 << "nothing handles \"" << answer << "\", the answer to " << row.type;
 }
 
-// Whoever asks waits for the answer that stands there, and no longer.
+// A request must wait for the answer that the document names, and for no other.
 TEST_F(Protocol, ItsAnswersEndTheWaiting) {
-    const Words others{"va", "sv", "sack", "pl_mine"}; // their rows say it in other words
+    const Words others{"va", "sv", "sack", "pl_mine"}; // the document describes their answers differently
     const std::regex request("`(\\w+) \\{([\\w ]*)\\}"), answer("(?:^ |, or )(?:`(\\w+)|(-|ok))");
-    // "-" begins what nobody waits for.
+    // "-" means that nobody waits for an answer.
     const auto endsWith = [&](const Pkt& sent, const std::string& answers) {
         bool named = false, ends = true;
         each(answers, answer, [&](auto& told) {
@@ -177,11 +177,11 @@ TEST_F(Protocol, ItsAnswersEndTheWaiting) {
     const std::string page = contentOf(QV_SOURCE "/docs/protocol.md");
     const size_t begin = page.find("## What the client asks"), end = page.find("\n## ", begin);
     size_t requests = 0;
-    g_me = {}; // whoever signs in next has asked for nothing
+    g_me = {}; // the user who signs in next has no requests
     for (const std::string& line : splitOn(page.substr(begin, end - begin), '\n')) {
-        const std::vector<std::string> cells = splitOn(line, '|'); // the first one is before the table
+        const std::vector<std::string> cells = splitOn(line, '|'); // the first cell is the text before the table
         if (cells.size() < 4) continue;
-        const std::vector<std::string> answers = splitOn(cells[3], ';'); // one for all requests of the row, or one each
+        const std::vector<std::string> answers = splitOn(cells[3], ';'); // one for the row, or one for each request
         each(cells[1], request, [&, i = 0u](auto& asked) mutable {
             Pkt sent(asked[1]);
             for (const std::string& field : splitOn(asked[2], ' ')) sent.s(field, 1);

@@ -31,14 +31,14 @@ TEST_F(Records, ARecordClearsWhatItLeavesOut) {
     EXPECT_FALSE(guildOf(5).boosted);
     EXPECT_TRUE(guildOf(5).crown);
 
-    applyRec({{"k", "u"}, {"uid", "2"}, {"bcol", ""}}); // present but empty: black
+    applyRec({{"k", "u"}, {"uid", "2"}, {"bcol", ""}}); // present, but empty: black
     EXPECT_EQ(userOf(2).bcol, 0);
     applyRec({{"k", "u"}, {"uid", "2"}});
     EXPECT_EQ(userOf(2).bcol, -1);
 
     applyRec({{"k", "v"}, {"uid", "2"}, {"cid", "70"}, {"jt", "9"}, {"mute", "1"}});
     applyRec({{"k", "v"}, {"uid", "2"}, {"cid", "70"}});
-    EXPECT_EQ(voiceOf(2).jt, 9); // the exception: an update keeps the join time
+    EXPECT_EQ(voiceOf(2).jt, 9); // the exception: an update keeps the time of joining
     EXPECT_FALSE(voiceOf(2).mute);
 }
 
@@ -66,13 +66,13 @@ TEST_F(Records, MyOwnRecord) {
     EXPECT_EQ(g_me.dmAllow, (std::set<long long>{4, 5}));
     EXPECT_EQ(g_me.name, "moss");
 
-    applyRec({{"k", "u"}, {"uid", "1"}, {"status", "offline"}}); // the short form that others get, too
+    applyRec({{"k", "u"}, {"uid", "1"}, {"status", "offline"}}); // a shorter record, which others also get
     EXPECT_EQ(g_me.status, "idle");
     EXPECT_EQ(g_me.plusUntil, 77);
     EXPECT_EQ(g_me.dmPolicy, 2);
 }
 
-// The profile page shows a colour that is not saved yet, and a question lies over it.
+// The profile page shows a colour that isn't saved yet, below a confirmation.
 TEST_F(Records, AnUnsavedBannerColourStays) {
     ModalState settings;
     settings.kind = Mo::Settings;
@@ -84,7 +84,7 @@ TEST_F(Records, AnUnsavedBannerColourStays) {
     EXPECT_EQ(g_me.bcol, 0x222222);
     EXPECT_EQ(g_moStack[0].savedBannerColor, 0x333333);
 
-    g_me.bcol = 0x333333; // taken back: from here on both follow the service
+    g_me.bcol = 0x333333; // the change was undone; from here on both follow the service
     applyRec({{"k", "u"}, {"uid", "1"}, {"bcol", "5"}});
     EXPECT_EQ(g_me.bcol, 5);
     EXPECT_EQ(g_moStack[0].savedBannerColor, 5);
@@ -100,7 +100,7 @@ TEST_F(Records, UnreadChannels) {
     applyRec({{"k", "c"}, {"cid", "13"}, {"last", "5"}, {"type", "voice"}});
     EXPECT_EQ(unreadChannels(), (std::vector<long long>{10}));
 
-    hideMarks(10); // which the service does not know
+    hideMarks(10); // the service doesn't know about this
     EXPECT_FALSE(told("5", "4"));
     EXPECT_TRUE(told("6", "4"));
     EXPECT_FALSE(told("6", "6")) << "read on another device";
@@ -161,7 +161,7 @@ TEST_F(Records, AWholeServerReplacesTheOldOne) {
     EXPECT_EQ(g_channels.count(11), 0u);
     EXPECT_EQ(g_voice.count(2), 0u);
     EXPECT_FALSE(g_chan.count(11) || hasUnread(11));
-    EXPECT_TRUE(chanStateOf(10).loaded); // what was loaded of a channel that is still there stays
+    EXPECT_TRUE(chanStateOf(10).loaded); // messages of a channel that still exists stay loaded
     EXPECT_TRUE(g_channels.count(12) && g_channels.count(13));
 }
 
@@ -180,12 +180,12 @@ TEST_F(Records, ALiftedBanShowsTheChannelWithWhatWasWrittenMeanwhile) {
     };
     const Rec channels[] = {{{"k", "c"}, {"cid", "10"}, {"gid", "5"}, {"type", "text"}, {"last", "20"}, {"ack", "9"}},
                             {{"k", "c"}, {"cid", "11"}, {"gid", "5"}, {"type", "text"}, {"last", "20"}, {"ack", "9"}}};
-    for (bool whole : {true, false}) { // the service may send all of the server, or only what is new
+    for (bool whole : {true, false}) { // the service may send the whole server, or only what is new
         smallServer();
         selectGuild(5);
         selectChannel(11);
         receive("sync", {server("1")});
-        if (whole) selectGuild(5); // I look at the ban
+        if (whole) selectGuild(5); // I open the server while I'm banned
         sent();
         if (whole) receive("guild", {{{"gid", "5"}}, server("0"), channels[0], channels[1]});
         else receive("sync", {server("0"), channels[0], channels[1]});
@@ -199,7 +199,7 @@ TEST_F(Records, ALiftedBanShowsTheChannelWithWhatWasWrittenMeanwhile) {
 
 TEST_F(Records, ARemovedServerLeavesConversations) {
     smallServer();
-    g_mo.kind = Mo::Confirm; // the notice that tells of the removal
+    g_mo.kind = Mo::Confirm; // the notice about the removal
     g_mo.okOnly = true;
     receive("remove", {{{"k", "g"}, {"gid", "5"}}});
     EXPECT_TRUE(g_guilds.empty() && g_members.empty());

@@ -1,4 +1,4 @@
-// What the tests of the records share: an empty store with me (id 1, "moss") signed in and nothing selected.
+// Shared by the tests of records: empty records, with me (id 1, "moss") signed in and nothing selected.
 #pragma once
 #include <gtest/gtest.h>
 
@@ -37,7 +37,7 @@ struct Store : testing::Test {
         g_me = {};
         g_me.id = 1;
         g_me.name = "moss";
-        g_me.status = "dnd"; // notices stay silent
+        g_me.status = "dnd"; // so notices are silent
         g_mo = {};
         g_moStack.clear();
         g_scr = Scr::Main;
@@ -46,7 +46,7 @@ struct Store : testing::Test {
         g_dl.clear();
         g_small.clear();
         forgetChanges();
-        g_net.state = NET_UP; // nothing runs: what is sent stays in the queues
+        g_net.state = NET_UP; // no network thread runs, so what is sent stays in the queues
         sent();
     }
     void TearDown() override {
@@ -57,7 +57,7 @@ struct Store : testing::Test {
         g_desk.clear();
     }
 
-    // One packet, as the main window hands it over; a picture that it completes is decoded, and a file written.
+    // Hands over one packet as the main window does, then waits until pictures are decoded and files written.
     static void receive(const char* type, std::vector<Rec> records = {}) {
         Pkt p{type, std::move(records)};
         onPacket(p);
@@ -67,7 +67,7 @@ struct Store : testing::Test {
             for (; dl.decodingJob; Sleep(1)) takePictures();
     }
 
-    // Somebody has written something; in a server's channel it mentions me if it is for me.
+    // Somebody writes a message; in a server's channel it mentions me if `forMe` is true.
     static void writes(long long cid, bool forMe = false, long long mid = 0) {
         static long long newest = 1000000;
         Msg m;
@@ -77,7 +77,7 @@ struct Store : testing::Test {
         messageArrived(m, cid);
     }
 
-    // What the client has sent since the last call; bulk after the rest.
+    // Returns what the client has sent since the last call; bulk packets come last.
     static std::vector<Pkt> sent() {
         std::vector<Pkt> packets;
         for (auto* queue : {&g_net.normalQ, &g_net.bulkQ}) {
