@@ -1,4 +1,4 @@
-// The QR encoder is judged by a reader that we did not write: zbarimg of Debian's zbar-tools.
+// Checks the QR encoder with an independent reader: zbarimg, from Debian's package zbar-tools.
 #include "auth/qr.h"
 
 #include <gtest/gtest.h>
@@ -22,7 +22,7 @@ static void savePicture(const qr::Code& code, const std::string& path) {
     fclose(f);
 }
 
-// What the reader makes of a picture; false when it is not installed.
+// Reads the text from a picture. Returns false if the reader is not installed.
 static bool readBack(const std::string& path, std::string& text) {
     int ends[2];
     if (pipe(ends) != 0) return false;
@@ -53,7 +53,7 @@ TEST(Qr, ARealReaderReturnsEveryTextUnchanged) {
         return text.substr(0, length);
     };
     std::string path = testing::TempDir() + "qr-" + std::to_string(getpid()) + ".pgm";
-    // The last length of each version and the first of the next.
+    // The longest text of each version, and the shortest of the next one.
     for (size_t length :
          {1, 14, 15, 26, 27, 42, 43, 62, 63, 84, 85, 106, 107, 110, 122, 123, 152, 153, 180, 181, 213}) {
         qr::Code code;

@@ -9,7 +9,7 @@
 namespace {
 
 struct Register : testing::Test {
-    Stage stage{400, 300}; // the fields are real controls
+    Stage stage{400, 300}; // the text fields are real controls
     Register() { g_net.sent = noteRequest; }
     ~Register() override {
         g_net.state = NET_DOWN;
@@ -47,7 +47,7 @@ TEST_F(Register, TellsTheFirstProblemAndSendsNothing) {
         const wchar_t* problem;
     } cases[] = {
         {FIELD_REG_EMAIL, L"mira.example", email},
-        {FIELD_REG_EMAIL, L"mira.k@example", email}, // the dot must follow the @
+        {FIELD_REG_EMAIL, L"mira.k@example", email}, // a dot must follow the @
         {FIELD_REG_NAME, L"m", name},
         {FIELD_REG_NAME, long33, name},
         {FIELD_REG_NAME, L"mira k", name},

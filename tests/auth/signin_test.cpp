@@ -1,4 +1,4 @@
-// Signing in as a person does it: at the window, by what it says, against a whole service.
+// Signing in like a user, in the real window and with a whole service.
 #include "driver/person.h"
 
 namespace {
@@ -10,7 +10,7 @@ struct SignIn : testing::Test {
 
     std::vector<std::string> here() const { return {"--server", service.address()}; }
 
-    // Reads the picture. It comes after the form, and another one after each refusal.
+    // Fills in the captcha. A new one comes after the form has opened and after each refusal.
     void readPicture(Person& person) {
         std::string spent = std::exchange(picture, "");
         ASSERT_TRUE(eventually([&] { return !(picture = service.captcha()).empty() && picture != spent; }));
@@ -47,7 +47,7 @@ TEST_F(SignIn, ANewPersonRegistersAndStaysSignedIn) {
         mira.fill("Confirm password", PASSWORD);
         mira.press("I am at least 16 years old");
         mira.press("I agree to the Terms");
-        readPicture(mira); // another one will follow
+        readPicture(mira); // this captcha will be replaced
         mira.fill("Robot check", "wrong");
         mira.press("Create account");
         EXPECT_TRUE(mira.sees("Those aren't the characters in the picture."));
@@ -80,19 +80,19 @@ TEST_F(SignIn, AForgottenPasswordIsReplaced) {
     Person mira(home, here());
     logIn(mira, ADDRESS, "not the old one");
     ASSERT_TRUE(mira.sees("Wrong username or password."));
-    EXPECT_EQ(mira.find("Log in").text, "Log in"); // usable again
+    EXPECT_EQ(mira.find("Log in").text, "Log in"); // can be pressed again
 
     mira.press("Forgot password?");
-    mira.press("Send code"); // the address came along
+    mira.press("Send code"); // the form already has the address
     ASSERT_TRUE(mira.sees("a code is on its way"));
     mira.fill("Code", service.code(ADDRESS));
     mira.fill("New password", PASSWORD);
     mira.fill("Confirm new password", PASSWORD);
     mira.press("Set new password");
     ASSERT_TRUE(mira.sees("Your password was changed."));
-    mira.press("Log in"); // the password that did not work is gone from the form
+    mira.press("Log in"); // the wrong password was removed from the form
     EXPECT_TRUE(mira.sees("Enter your username or email and your password."));
-    mira.type(std::string(PASSWORD) + "\n"); // what is missing is typed next
+    mira.type(std::string(PASSWORD) + "\n"); // the password is typed next
     EXPECT_TRUE(mira.sees("Type the characters from the robot check picture."));
 
     logIn(mira, "mira", PASSWORD);
@@ -106,7 +106,7 @@ TEST_F(SignIn, ASecondFactorIsSetUpAndAskedFor) {
     ASSERT_TRUE(mira.seesNoMore("Welcome back"));
     service.offerSecondFactor(uid);
     ASSERT_TRUE(mira.sees("Set up two-factor authentication"));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1600)); // it came unasked: she reads it first
+    std::this_thread::sleep_for(std::chrono::milliseconds(1600)); // the dialog opened unasked: time to read it
     mira.type(service.authenticator(uid) + "\n");
     ASSERT_TRUE(mira.sees("Recovery codes"));
     std::string spare;
@@ -143,7 +143,7 @@ TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
         ASSERT_TRUE(mira.sees("Getting things ready"));
         mira.press("Try again");
         ASSERT_TRUE(mira.sees("Verify the server"));
-        std::string lines; // of eight pairs
+        std::string lines; // with eight bytes each
         for (size_t i = 0; i < 96; i += 24) lines += (i ? " " : "") + service.fingerprint().substr(i, 24);
         EXPECT_TRUE(mira.find(lines));
         mira.press("Trust and connect");
@@ -151,7 +151,7 @@ TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
     }
     EXPECT_EQ(home.read(pinned), ours + "\n");
 
-    // It has a new certificate now.
+    // Now the service has a new certificate.
     const std::string old = service.fingerprint().starts_with("00") ? " 01:" : " 00:";
     home.write(pinned, service.address() + old + service.fingerprint().substr(3) + "\n");
     Person mira(home, here());
@@ -164,10 +164,10 @@ TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
     EXPECT_EQ(home.read(pinned), ours + "\n");
 }
 
-// A spent robot check must not go out again: its refusal would show on the next screen.
+// A used captcha must not be sent again, because its refusal would show on the next screen.
 TEST_F(SignIn, ImpatienceSendsOneRequest) {
     service.addUser("mira", PASSWORD);
-    service.delay("login", 2000); // time enough to see what it says meanwhile
+    service.delay("login", 2000); // leaves time to see what the form says meanwhile
     Person mira(home, here());
     ASSERT_TRUE(mira.sees("Welcome back"));
     mira.fill("Username or email", "mira");
@@ -186,7 +186,7 @@ TEST_F(SignIn, NothingIsSentOrLostWithoutAConnection) {
     logIn(mira, "mira", PASSWORD);
     ASSERT_TRUE(mira.sees("Signing in..."));
     service.stop();
-    ASSERT_TRUE(mira.seesNoMore("Signing in...")); // nobody will answer
+    ASSERT_TRUE(mira.seesNoMore("Signing in...")); // there will be no answer
     mira.fill("Robot check", "x");
     mira.hand.type("\n");
     EXPECT_TRUE(mira.sees("Not connected to the server yet."));
@@ -194,7 +194,7 @@ TEST_F(SignIn, NothingIsSentOrLostWithoutAConnection) {
     service.behave();
     service.start();
     ASSERT_TRUE(mira.sees("Connected to server", 40000));
-    EXPECT_TRUE(eventually([&] { return mira.look().back().text.empty(); })); // it answered another picture
+    EXPECT_TRUE(eventually([&] { return mira.look().back().text.empty(); })); // belonged to the previous captcha
     readPicture(mira);
     mira.press("Log in");
     EXPECT_TRUE(mira.seesNoMore("Welcome back"));
@@ -208,7 +208,7 @@ TEST_F(SignIn, MaintenanceLetsStaffThroughAndEnds) {
     ASSERT_TRUE(mira.sees("Expected back"));
     mira.press("Staff member? Sign in");
     ASSERT_TRUE(mira.sees("Welcome back"));
-    tell("on"); // again: whoever signs in is not interrupted
+    tell("on"); // maintenance doesn't interrupt a user who signs in
     tell("over");
     EXPECT_TRUE(mira.sees("Quorvel is back"));
     EXPECT_TRUE(mira.find("Welcome back"));
@@ -218,7 +218,7 @@ TEST_F(SignIn, MaintenanceLetsStaffThroughAndEnds) {
     EXPECT_TRUE(mira.sees("Welcome back"));
 }
 
-// In the smallest window the card is taller than the window; the keyboard reaches every field all the same.
+// In the smallest window the form doesn't fit, but Tab must still reach every field.
 TEST_F(SignIn, TabLeadsThroughTheWholeForm) {
     Person mira(home, here());
     ASSERT_TRUE(mira.sees("Welcome back"));
@@ -241,7 +241,7 @@ TEST_F(SignIn, TabLeadsThroughTheWholeForm) {
     })) << mira.allTexts();
     EXPECT_EQ(fields[0].text, ADDRESS);
     EXPECT_EQ(fields[1].text, "mira");
-    // Round again to the first field, which the form scrolls to. What is wrong shows at the other end.
+    // After the last field comes the first one again, and the form scrolls to it. The error shows at the other end.
     EXPECT_TRUE(eventually([&] { return mira.find("Create an account").top > 0; }));
     mira.type("nowhere\n");
     EXPECT_TRUE(eventually([&] {

@@ -67,7 +67,7 @@ TEST(Text, WideAndBack) {
               L"b");
 }
 
-// The old content must survive a write that fails half-way.
+// The old content must survive a write that fails.
 TEST(Files, ReplacedWholeOrNotAtAll) {
     std::wstring dir = qv::wide(qv::tempDir()), path = dir + L"\\settings.ini";
     std::string text = "untouched";
@@ -109,7 +109,7 @@ TEST(Files, WhatTheUserSavesIsLikeHisOtherFiles) {
 }
 
 static std::function<void()> g_duringSync;
-extern "C" int fsync(int fd) { // in place of the library's: a stick that takes its time
+extern "C" int fsync(int fd) { // replaces the library's function, to imitate a slow USB stick
     if (g_duringSync) g_duringSync();
     return fdatasync(fd);
 }
@@ -127,7 +127,7 @@ TEST(Files, AClientThatEndsBeforeTheStickIsReadyLosesNothing) {
     g_duringSync = {};
 }
 
-// The folder may be a group's, and its other files another user's links to mine.
+// The folder may be shared, and its other files may be another user's links to mine.
 TEST(Files, SavingTouchesNothingBesideThem) {
     Folder folder;
     const std::string names[] = {"tide.txt", std::string(255, 'n')};

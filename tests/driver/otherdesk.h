@@ -1,6 +1,5 @@
 // A second desktop with a screen of 1920 by 1080, for a program that shares it while another one watches.
-// Called by tests and benchmarks of screen sharing, from one thread at a time. It ends with this object or this
-// process.
+// Called by tests and benchmarks of screen sharing, from one thread at a time. Ends with this object or process.
 #pragma once
 #include <cstdint>
 #include <functional>

@@ -62,8 +62,7 @@ const Written* Reader::find(const std::wstring& text) const {
     return found;
 }
 
-// True if the colours are prescribed: labels on filled buttons, counts and avatars; hints, and placeholders of empty
-// boxes.
+// True for prescribed colours: labels on filled buttons, counts and avatars; hints, and placeholders of empty boxes.
 static bool isGiven(const Written& each) {
     const int r = GetRValue(each.ground), g = GetGValue(each.ground), b = GetBValue(each.ground);
     constexpr int STRONG = 64; // a tint is weaker

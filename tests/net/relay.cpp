@@ -148,8 +148,7 @@ void Relay::run() {
         for (auto pair = pairs.begin(); pair != pairs.end() && at + 1 < all.size(); at += 2) {
             const bool same = all[at].fd < 0 || all[at].fd == pair->client; // otherwise the test has cut them meanwhile
             const bool idle = stalled || pair->forgotten || !(all[at].revents | all[at + 1].revents);
-            // Data sent into a dead connection would never have left the client's computer: it is lost with the
-            // connection.
+            // Data sent into a dead connection would never have left the client's computer, so it is dropped.
             const bool reset = all[at].revents & POLLERR;
             if (!same || idle ||
                 (!reset && move(pair->up, all[at].revents & ~POLLOUT) &&

@@ -389,8 +389,7 @@ TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
     EXPECT_TRUE(g_dl.count("on screen"));
 }
 
-// On a slow connection a photo continues where it paused. A fast one leaves many unfinished photos, but soon gets them
-// again.
+// On a slow connection a photo continues where it paused. A fast one leaves many of them, but reloads them soon.
 TEST_F(Housekeeping, OfPhotosThatPausedOnlySomePartsStay) {
     const size_t MB = 1 << 20;
     for (int i = 0; i < 50; i++) {

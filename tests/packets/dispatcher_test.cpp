@@ -378,8 +378,7 @@ TEST_F(Replies, AfterAStartTheNewestPagesTellWhatIsUnread) {
     EXPECT_EQ(countForMe(60), 2);
 }
 
-// The client looks for mentions back to the last message read, but only in a limited number of pages, and keeps none of
-// them.
+// The client looks for mentions back to the last message read, but only in a limited number of pages.
 TEST_F(Replies, WhatWasMissedIsLookedThroughPageByPage) {
     struct Case {
         int rooms, most, all; // the largest number of pages for one channel, and for all
@@ -466,8 +465,7 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     EXPECT_EQ(presences(), "online idle ");
     EXPECT_EQ(g_me.status, "dnd");
 
-    // The client was killed while "idle" was set, so the next start restores my choice. Game Mode doesn't make an
-    // invisible user visible.
+    // The client was killed while "idle" was set: the next start restores my choice. Game Mode keeps "invisible".
     std::vector<Rec> mine = everything();
     for (Rec& r : mine)
         if (rg(r, "k") == "u" && rg(r, "uid") == "1") r["status"] = "idle";

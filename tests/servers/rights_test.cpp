@@ -1,4 +1,4 @@
-// Who may do what: the rights that roles add up to, and the rows that menus offer for them.
+// Permissions: how roles add up, and which rows the menus offer.
 #include "base/text.h"
 #include "packets/support.h"
 #include "servers/actions.h"
@@ -28,14 +28,14 @@ struct Rights : Store {
 
 struct Menus : Rights {
     Stage stage{900, 900};
-    std::map<std::string, RECT> places; // of the rows of the open menu
+    std::map<std::string, RECT> places; // of the rows in the open menu
 
     void TearDown() override {
         g_textTap = {};
         Rights::TearDown();
     }
 
-    // What the menu says, row by row.
+    // Returns the texts of the menu's rows, in order.
     std::vector<std::string> rows(const std::function<void()>& open) {
         closeOverlays(~0);
         std::vector<std::string> texts;
@@ -55,7 +55,7 @@ struct Menus : Rights {
         for (const Hit& region : std::vector<Hit>(g_overlays.back()->ctx.hits))
             if (PtInRect(&region.rect, {places[row].left, places[row].top + 5})) region.click.run(region.rect);
     }
-    // Of these rows those that the menu has, joined by commas.
+    // Returns the rows from `among` that the menu has, joined by commas.
     std::string offered(const std::function<void()>& open, const std::vector<std::string>& among) {
         std::string found;
         for (const std::string& row : rows(open))
@@ -102,7 +102,7 @@ TEST_F(Rights, InAChannelAreThoseOfItsRecord) {
     g_channels[31] = {.peer = WREN, .kind = CH_DM};
     EXPECT_TRUE(canIn(30, Perm::SendMessages | Perm::PinMessages));
     EXPECT_FALSE(canIn(30, Perm::PinMessages));
-    EXPECT_TRUE(canIn(31, Perm::SendMessages)); // whatever the record of a conversation says
+    EXPECT_TRUE(canIn(31, Perm::SendMessages)); // the record of a conversation doesn't matter
     EXPECT_FALSE(canIn(31, Perm::ManageMessages | Perm::MentionEveryone));
     EXPECT_FALSE(canIn(32, Perm::All));
 }
@@ -119,16 +119,16 @@ TEST_F(Rights, EachTickOfARoleBuildsOnTheLastOneUntilItsRecordOrRefusalAndNoLong
     for (bool recordFirst : {true, false}) {
         record("72");
         EXPECT_EQ(tick(MINE, true), "71,72");
-        EXPECT_EQ(tick(THEIRS, false), "71"); // no record has followed yet
+        EXPECT_EQ(tick(THEIRS, false), "71"); // the first change has no record yet
         recordFirst ? record("71,72") : answer("ok");
-        EXPECT_EQ(tick(EVERYONE, true), "70,71"); // nor that of the second
+        EXPECT_EQ(tick(EVERYONE, true), "70,71"); // neither has the second
         recordFirst ? answer("ok") : record("71,72");
         for (const char* roles : {"71", "70,71"}) {
             if (recordFirst) record(roles);
             answer("ok");
             if (!recordFirst) record(roles);
         }
-        record("71,72"); // somebody has undone two of them
+        record("71,72"); // somebody has undone two of the changes
         EXPECT_EQ(tick(MINE, false), "72");
         answer("error");
         EXPECT_EQ(tick(EVERYONE, true), "70,71,72");
@@ -150,7 +150,7 @@ TEST_F(Rights, ATickOfARoleBuildsOnTheLastOneHoweverLateTheAnswersAre) {
         ageChanges(11'000);
         g_net.silent = connection == "silent";
         g_net.answeredPing = connection == "good" ? 0 : GetTickCount() - 12'000;
-        settleChanges(); // as every second
+        settleChanges(); // called once a second
         g_net.silent = false;
         EXPECT_EQ(tick(EVERYONE), connection == "good" ? "70,72" : "70,71,72") << connection;
         forgetChanges();
@@ -186,7 +186,7 @@ TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
     g_guilds[HOME].owner = ME;
     g_members[HOME][WREN].lk = false;
     EXPECT_EQ(moderation(), "Roles,mine,theirs,Mute wren,Kick wren,Ban wren,Transfer ownership");
-    g_users.erase(WREN); // he has left the last server that we shared
+    g_users.erase(WREN); // wren has left the last server that we shared
     g_profiles[WREN] = {.loaded = true, .name = "wren"};
     EXPECT_EQ(moderation(), "Roles,mine,theirs,Mute wren,Kick wren,Ban wren,Transfer ownership");
     g_profiles[WREN] = {.refusal = "This account doesn't exist any more."};

@@ -1,4 +1,4 @@
-// The channel column under the mouse: which rows there are, and what a press on each of their parts does.
+// The channel list and the pointer: which rows are shown, and what a press on each of their parts does.
 #include "servers/sidebar.h"
 
 #include "app/roof.h"
@@ -17,7 +17,7 @@
 namespace {
 
 constexpr long long HOME = 7, WREN = 2;
-constexpr int ROW_LEFT = 96, ROW_RIGHT = 344; // with the rail beside it
+constexpr int ROW_LEFT = 96, ROW_RIGHT = 344; // next to the rail
 
 struct Column : Store {
     Canvas canvas{1000, 700};
@@ -34,7 +34,7 @@ struct Column : Store {
         g_prefs.mguilds.clear();
         g_collapsed.clear();
         g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 0;
-        g_guilds[HOME] = {.name = "Home", .owner = 1}; // mine: every row has its buttons
+        g_guilds[HOME] = {.name = "Home", .owner = 1}; // I am the owner, so every row has its buttons
         g_members[HOME][1] = {};
         add(30, "tides", CH_TEXT);
         add(31, "boats", CH_TEXT);
@@ -62,17 +62,17 @@ struct Column : Store {
         endFrame();
         g_textTap = {};
     }
-    int rowOf(const wchar_t* name) { // its middle
+    int rowOf(const wchar_t* name) { // returns its middle
         frame();
         EXPECT_TRUE(texts.count(name));
         return (texts[name].top + texts[name].bottom) / 2;
     }
-    // Down at one place of the column, up at another.
+    // Presses the button at one place of the list, and releases it at another.
     void press(int x, int y, int dx = 0, int dy = 0) {
         g_mainCtx.mouse = {x, y};
         g_mainCtx.mouseInside = true;
         for (int i = 0; i < 2; i++) frame(); // buttons fade in
-        passTime(10000);                     // a click of its own, not the second one of a double click
+        passTime(10000);                     // so that this isn't the second click of a double click
         pressAgain(x, y, dx, dy);
     }
     void pressAgain(int x, int y, int dx = 0, int dy = 0) {
@@ -81,7 +81,7 @@ struct Column : Store {
         if (dx || dy) onInput(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(x + dx, y + dy));
         onInput(nullptr, WM_LBUTTONUP, 0, MAKELPARAM(x + dx, y + dy));
     }
-    // The types of what went out, joined by blanks.
+    // Returns the types of the packets sent, joined by blanks.
     static std::string heard() {
         std::string types;
         for (const Pkt& p : sent()) types += (types.empty() ? "" : " ") + p.type;
@@ -92,13 +92,13 @@ struct Column : Store {
 } // namespace
 
 TEST_F(Column, AButtonInARowKeepsTheClick) {
-    press(ROW_RIGHT - 19, rowOf(L"boats")); // the gear that comes with the mouse
+    press(ROW_RIGHT - 19, rowOf(L"boats")); // the gear, shown under the pointer
     EXPECT_EQ(g_mo.kind, Mo::ChannelSettings);
     EXPECT_EQ(g_mo.target, 31);
     EXPECT_EQ(g_selChan, 30);
     g_mo = {};
 
-    press(ROW_RIGHT - 23, rowOf(L"jetty")); // the chat of a voice room
+    press(ROW_RIGHT - 23, rowOf(L"jetty")); // the chat of a voice channel
     EXPECT_EQ(g_voiceChat, 32);
     EXPECT_EQ(heard(), "history");
     press(ROW_LEFT + 60, rowOf(L"jetty"));
@@ -119,7 +119,7 @@ TEST_F(Column, ARowThatStaysWhereItIsIsSelectedAndAsksForItsMessagesOnce) {
     }
 }
 
-// Others of its category stand there, too, but don't show.
+// Hidden channels of the same category have places there, too.
 TEST_F(Column, TheOpenRowOfAFoldedCategoryStaysWhereItIs) {
     add(40, "Docks", CH_CATEGORY);
     for (long long cid : {41, 42, 43}) add(cid, cid == 41 ? "cranes" : "more", CH_TEXT, 40);
@@ -161,11 +161,11 @@ TEST_F(Column, TwoQuickDropsBothCount) {
     EXPECT_EQ(drop(L"reefs", L"tides"), "31:0,33:0,30:0,32:0"); // the records still have the old order
 
     forgetChanges();
-    g_channels[33].parent = 90; // a category that I may not see
+    g_channels[33].parent = 90; // a category that I can't see
     EXPECT_EQ(drop(L"boats", L"tides"), "31:0,30:0,33:90,32:0");
 }
 
-// In a folded category only the open channel shows. When another one opens it goes, and the rows below it move up.
+// A folded category shows only the open channel. When another one opens, its row disappears and others move up.
 TEST_F(Column, ADoubleClickOpensOneChannel) {
     add(40, "Docks", CH_CATEGORY);
     add(41, "cranes", CH_TEXT, 40);
@@ -200,7 +200,7 @@ TEST_F(Column, TheFiguresOfALargeServerAreNotCutOff) {
 }
 
 TEST_F(Column, AMutedChannelKeepsItsMentionsButNoMark) {
-    auto marked = [this] { // the pill left of the row
+    auto marked = [this] { // the mark left of the row
         return canvas.at(ROW_LEFT - 6, rowOf(L"boats")) == C.text;
     };
     writes(31);
@@ -224,7 +224,7 @@ TEST_F(Column, AFoldedCategoryShowsWhereIAm) {
     EXPECT_TRUE(texts.count(L"tides") && texts.count(L"jetty"));
     EXPECT_FALSE(texts.count(L"boats") || texts.count(L"quay"));
     writes(31, true);
-    rowOf(L"1"); // what is hidden there
+    rowOf(L"1"); // the number of mentions in hidden channels
     press(ROW_LEFT + 20, rowOf(L"Boats"));
     rowOf(L"quay");
 }
@@ -232,7 +232,7 @@ TEST_F(Column, AFoldedCategoryShowsWhereIAm) {
 TEST_F(Column, TheOpenChannelIsInView) {
     for (long long cid = 100; cid < 300; cid++) add(cid, cid == 250 ? "reef" : "more", CH_TEXT);
     frame();
-    g_selChan = 250; // from a notice, or back from another server
+    g_selChan = 250; // opened from a notice, or by returning to another server
     frame();
     const int at = rowOf(L"reef");
     EXPECT_TRUE(at > 150 && at < g_H - 100) << at;
@@ -263,7 +263,7 @@ TEST_F(Column, AScrolledListStaysWhereItIsWhileOthersComeAndGo) {
         g_scroll[area] = g_scrollTo[area] = area == SCROLL_SIDEBAR ? 600 : 4600;
     const int row = rowOf(L"reef"), member = people();
     ASSERT_GT(member, 0);
-    for (long long uid : {5, 6}) g_voice[uid] = {.cid = 100 + uid - 5}; // two rooms fill
+    for (long long uid : {5, 6}) g_voice[uid] = {.cid = 100 + uid - 5}; // two voice channels get members
     EXPECT_EQ(rowOf(L"reef"), row);
     EXPECT_EQ(people(), member);
     g_users[7].status = "offline";
@@ -308,7 +308,7 @@ TEST_F(Column, AConversationIsFollowedToTheTopOnlyByWhoeverWritesInIt) {
     g_chan[115].msgs.pop_back();
     writes(WREN, 1004);
     g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
-    g_chan[115].msgs.pop_back(); // deleted: his own is the last one again
+    g_chan[115].msgs.pop_back(); // deleted, so my message is the last one again
     frame();
     EXPECT_EQ(g_scroll[SCROLL_SIDEBAR], 700);
 }
@@ -332,7 +332,7 @@ TEST_F(Column, AScrolledListOfPeopleRestsAtEveryScale) {
     g_dpi = 1;
 }
 
-// Three categories of ten, scrolled so that the heading of the second is cut by some blank above its name.
+// Three categories of ten channels. The heading of the second one is cut, but only the blank above its name.
 TEST_F(Column, WhatIsFoldedOrDroppedAtTheUpperEdgeStaysInSight) {
     for (long long cid = 100; cid < 133; cid++)
         cid % 11 == 1 ? add(cid, "Docks", CH_CATEGORY) : add(cid, "more", CH_TEXT, cid - (cid - 1) % 11);
@@ -357,7 +357,7 @@ TEST_F(Column, WhatIsFoldedOrDroppedAtTheUpperEdgeStaysInSight) {
     EXPECT_GE(placeOf(116), top);
 
     scroll();
-    press(ROW_LEFT + 60, placeOf(122) + 16, 0, top + 2 - placeOf(122) - 16); // unfolded: its channels go with it
+    press(ROW_LEFT + 60, placeOf(122) + 16, 0, top + 2 - placeOf(122) - 16); // unfolded, so its channels move with it
     EXPECT_EQ(heard(), "channel_order");
     g_channels[122].pos = 110;
     EXPECT_GE(placeOf(122), top);

@@ -1,4 +1,4 @@
-// Two people at two windows: what one of them does to the other shows there.
+// Two users with a window each: what one of them does shows in the other's window.
 #include "driver/person.h"
 
 namespace {
@@ -11,12 +11,12 @@ struct Social : testing::Test {
         for (auto [home, uid] : {std::pair(&mirasHome, mira), std::pair(&tovisHome, tovi)}) {
             home->knows(service);
             home->signIn(service, uid);
-            home->write("settings.ini", "notify=0\n"); // notices would lie over the other window
+            home->write("settings.ini", "notify=0\n"); // notices would cover the other window
         }
     }
     std::vector<std::string> here() const { return {"--server", service.address()}; }
 
-    // Opens the menu of what bears this text, again and again until it has a row that says this, or has none.
+    // Opens a context menu until it has the row, or until it doesn't if `has` is false.
     static bool menuHas(Person& person, const std::string& of, const std::string& row, bool has = true) {
         const std::string ALWAYS = "Copy "; // every menu of a person or channel has such a row
         auto open = [&] {
@@ -39,7 +39,7 @@ struct Social : testing::Test {
         ASSERT_TRUE(menuHas(person, of, row)) << "no \"" << row << "\" for " << of << " in:\n" << person.allTexts();
         person.press(row);
     }
-    // Sends a message with the composer, the lowest field.
+    // Sends a message with the composer, which is the lowest field.
     static void write(Person& person, const std::string& text) {
         auto composer = [&] {
             Seen lowest;
@@ -50,7 +50,7 @@ struct Social : testing::Test {
         ASSERT_TRUE(eventually([&] { return bool(composer()); }));
         person.clickAt(composer().x(), composer().y());
         ASSERT_TRUE(eventually([&] { return composer().focused; }));
-        person.hand.press("ctrl+a"); // a text that was refused comes back
+        person.hand.press("ctrl+a"); // replaces a refused text, which returns to the composer
         person.hand.type(text + "\n");
     }
 };
@@ -70,8 +70,8 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
 
     choose(one, "tovi", "Message");
     write(one, "Are you coming to the jetty?");
-    ASSERT_TRUE(other.sees("No pending requests")); // her name stands in that list for a moment longer
-    ASSERT_TRUE(eventually([&] {                    // the conversation has appeared, and the list may still move
+    ASSERT_TRUE(other.sees("No pending requests")); // until then her name is also in that list
+    ASSERT_TRUE(eventually([&] {                    // the conversation has appeared, but the list may still move
         other.press("mira");
         return other.sees("Are you coming to the jetty?", 3000);
     })) << other.allTexts();
@@ -79,7 +79,7 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
     ASSERT_TRUE(one.sees("In ten minutes."));
 
     one.press("Friends");
-    ASSERT_TRUE(one.sees("All friends, 1")); // his name on the page before is no longer there when the click arrives
+    ASSERT_TRUE(one.sees("All friends, 1")); // the name in the previous list must be gone before the click
     choose(one, "tovi", "Block");
     ASSERT_TRUE(one.sees("They won't be able to message you"));
     one.press("Block");

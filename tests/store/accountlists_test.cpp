@@ -10,16 +10,16 @@ TEST(AccountLists, EachAccountFindsItsOwnAgain) {
     Folder home;
     Variable where("HOME", home.path.c_str());
     g_prefs = {};
-    g_prefs.dmmode = NOTIFY_LISTED; // from before there was a second one
+    g_prefs.dmmode = NOTIFY_LISTED; // saved before there was a second account
     g_prefs.dmpeople = {2, 3};
     const std::string file = home.path + "/Library/Application Support/Quorvel/accounts.txt";
-    std::filesystem::create_directories(file); // what can't be read now may know more
+    std::filesystem::create_directories(file); // the file can't be read now, so it must not be overwritten
     usePrefsOf(6);
     std::filesystem::remove(file);
     usePrefsOf(5);
     EXPECT_EQ(g_prefs.dmmode, NOTIFY_LISTED);
     g_prefs.theme = 1;
-    g_prefs.gmprev = "online"; // its session ended while something stood in
+    g_prefs.gmprev = "online"; // the session ended while another status was set
     g_prefs.game = true;
 
     usePrefsOf(6);

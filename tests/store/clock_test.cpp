@@ -1,4 +1,4 @@
-// The service's time beside a clock that is wrong. Each case has a process of its own: what was heard stays.
+// The service's time, on computers whose clock is wrong. Each case runs in its own process, because times add up.
 #include "store/clock.h"
 
 #include <ctime>
@@ -10,7 +10,7 @@
 TEST(Clock, AMessageTellsWhatTimeItIs) {
     const struct {
         const char* what;
-        long long ahead; // seconds between the service's clock and ours
+        long long ahead; // seconds by which the service's clock is ahead of ours
         bool justNow;
         long long expected;
     } cases[] = {
@@ -23,14 +23,14 @@ TEST(Clock, AMessageTellsWhatTimeItIs) {
         SCOPED_TRACE(c.what);
         const auto hear = [&] {
             heardTime((time(nullptr) + c.ahead) * 1000, c.justNow);
-            heardTime((time(nullptr) + c.ahead - 60) * 1000, c.justNow); // was long on its way
+            heardTime((time(nullptr) + c.ahead - 60) * 1000, c.justNow); // was delayed on its way
             _exit(std::abs(serviceNow() - time(nullptr) - c.expected) > 5);
         };
         EXPECT_EXIT(hear(), testing::ExitedWithCode(0), "");
     }
 }
 
-// On a Monday after a Sunday of 23 hours, and at the end of one of 25.
+// The day after a Sunday of 23 hours, and the end of a Sunday of 25 hours.
 TEST(Clock, YesterdayIsTheDayBeforeHoweverLongTheDaysAre) {
     const std::pair<tm, tm> cases[] = {
         {{.tm_min = 30, .tm_mday = 30, .tm_mon = 2, .tm_year = 137, .tm_isdst = -1},

@@ -16,7 +16,7 @@ static std::string lineOf(const Prefs& p, const std::string& key) {
     return "missing";
 }
 
-// What a hand-edited or old file says, and what the next save makes of it.
+// What a hand-edited or old file contains, and what the next save writes.
 TEST(Prefs, TakeFromALineOnlyWhatMakesSense) {
     const struct {
         const char *text, *key, *saved;
@@ -47,9 +47,9 @@ TEST(Prefs, TakeFromALineOnlyWhatMakesSense) {
         {"mchans=5,,7,0,x\nmchans=9", "mchans", "5,7,9"},
         {"gmprev=idle\ngmprev=", "gmprev", "idle"},
         {"indev=Front Microphone = left", "indev", "Front Microphone = left"},
-        {"sfx=1", "sfx", "97"}, // the newer sounds are on, until a file knows them
+        {"sfx=1", "sfx", "97"}, // a file without "sfxv" is older than some sounds, which are on
         {"sfx=1\nsfxv=1", "sfx", "1"},
-        {"share=0\ngpuok=yes", "share", "2"}, // of an older format
+        {"share=0\ngpuok=yes", "share", "2"}, // from an older format
         {"share=0\ngpuok=yes", "gpuok", ""},
         {"share=0\ngpuok=yes\nsharev=15", "share", "0"},
         {"share=0\ngpuok=yes\nsharev=15", "gpuok", "yes"},
