@@ -1,4 +1,4 @@
-// The dialogs that menus open, used as a person does, against a whole service.
+// Dialogs that menus open, used like a user does, with a whole service.
 #include "driver/person.h"
 
 namespace {
@@ -23,7 +23,7 @@ TEST_F(Dialogs, AVoiceChannelIsMadeWithOneHandOnTheMouse) {
     ASSERT_TRUE(owner.sees("Channel name"));
     owner.type("\n");
     EXPECT_TRUE(owner.sees("Give the channel a name."));
-    owner.press("Voice"); // the field has the focus again
+    owner.press("Voice"); // the field keeps the focus
     owner.type("Studio\n");
     EXPECT_TRUE(owner.seesNoMore("Channel name"));
     EXPECT_TRUE(owner.sees("Studio"));
@@ -46,7 +46,7 @@ TEST_F(Dialogs, AServerIsDeletedWithACodeFromTheMail) {
     owner.type("000000\n");
     ASSERT_TRUE(owner.sees("That code isn't right."));
     service.delay("guild_delete", 300);
-    owner.type(service.code("mira@example.test") + "\n\n\n"); // impatient
+    owner.type(service.code("mira@example.test") + "\n\n\n"); // repeated presses of Enter
     EXPECT_TRUE(owner.seesNoMore("Delete Harbour?"));
     EXPECT_EQ(service.heard("guild_delete").size(), 2u);
     EXPECT_FALSE(service.server("Harbour"));

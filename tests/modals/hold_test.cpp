@@ -1,4 +1,4 @@
-// Dialogs that give way to another one and come back, in the real main window.
+// Dialogs that are put on hold by another one and return, in the real main window.
 #include "app/main_window.h"
 #include "base/text.h"
 #include "servers/actions.h"
@@ -28,7 +28,7 @@ struct OnHold : MainWindow {
     }
 };
 
-// What may open by itself over a dialog, once nobody writes.
+// What may open above a dialog by itself, as soon as the user doesn't type.
 void arrives(const char* type, Rec fields) {
     g_wroteAt -= 2000;
     Store::receive(type, {std::move(fields)});
@@ -63,13 +63,13 @@ TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
             frame();
             EXPECT_NE(g_mo.id, id) << dialog.name;
             EXPECT_TRUE(holdsWork()) << dialog.name;
-            if (arrive == question) notice(); // one over the other
+            if (arrive == question) notice(); // one dialog above the other
             while (g_mo.id != id && g_mo.kind != Mo::None) closeModal();
             frame();
             EXPECT_EQ(g_mo.id, id) << dialog.name;
             EXPECT_EQ(fstr(dialog.slot), "half word") << dialog.name;
         }
-        type("a "); // where one had stopped
+        type("a "); // the caret is where it was
         EXPECT_EQ(fstr(dialog.slot), "half a word") << dialog.name;
         closeModal();
         EXPECT_EQ(g_mo.kind, Mo::None) << dialog.name;
@@ -184,7 +184,7 @@ TEST_F(OnHold, AQuestionLeavesANoticeAndTheEditedSettingsBelow) {
     fill(FIELD_GUILD_NAME, "Haven");
     notice();
     question();
-    question(); // one answer will do
+    question(); // is shown only once
     frame();
     closeModal();
     EXPECT_EQ(g_mo.title, L"A warning");
@@ -228,5 +228,5 @@ TEST_F(OnHold, OnlyWorkCountsAsWork) {
     EXPECT_FALSE(holdsWork());
     invite();
     closeModal();
-    EXPECT_EQ(g_mo.kind, Mo::None); // there was nothing to come back to
+    EXPECT_EQ(g_mo.kind, Mo::None); // the settings had no changes, so they don't return
 }

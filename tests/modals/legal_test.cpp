@@ -8,7 +8,7 @@ static int count(const std::wstring& text, const std::wstring& part) {
     return n;
 }
 
-// Operators replace the text; this is what the client relies on in it.
+// Operators replace the text. This is what the client requires of it.
 TEST(LegalText, NamesTheOperatorAndTheAdsAndNumbersItsSections) {
     std::wstring named = legalText(L"Ada Example Ltd"), unnamed = legalText(L"");
     EXPECT_EQ(count(named, L"Ada Example Ltd"), 2);

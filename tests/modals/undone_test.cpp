@@ -1,4 +1,4 @@
-// What was asked for just when the line died: the next connection tells whether it happened.
+// Requests that were sent just before the connection was lost: the next one shows whether they were carried out.
 #include "modals/undone.h"
 
 #include "app/main_window.h"
@@ -106,7 +106,7 @@ TEST_F(Undone, OnlyActsOnTheSameMatterReplaceEachOther) {
     const std::vector<Rec> muted = {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"mu", "9999999999"}}};
     ready(muted);
     g_net.send(Pkt("block").s("uid", 2));
-    g_net.send(Pkt("friend_remove").s("uid", 2)); // unblocked again
+    g_net.send(Pkt("friend_remove").s("uid", 2)); // this unblocks
     g_net.send(Pkt("member_mute").s("gid", 7).s("uid", 2).s("dur", 0));
     g_net.send(Pkt("member_roles").s("gid", 7).s("uid", 2).s("rids", "3"));
     stopWaiting();

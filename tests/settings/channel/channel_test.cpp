@@ -1,4 +1,4 @@
-// The settings of a channel: which packets a Save sends, the overrides, and how the dialog ends.
+// The channel settings: which packets Save sends, the overrides, and what closes the dialog.
 #include "settings/server/harbour.h"
 
 struct ChannelSettings : Harbour {
@@ -133,7 +133,7 @@ TEST_F(ChannelSettings, WhoWouldLockHimselfOutIsAskedFirst) {
     EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=tides parent=0 priv=1 ro=0 roles=52 slow=0 "
                        "topic=High 🌊\nand low");
 
-    // What its category says of a role ends with the first override of its own.
+    // A role's first override of its own replaces the one of its category.
     demote(Perm::ManageChannels | Perm::AttachFiles);
     channel(DOCKS, {{"ovr", "50:0:1;52:1:0"}});
     channel(TIDES, {{"parent", "32"}});
@@ -149,7 +149,7 @@ TEST_F(ChannelSettings, TheNoticeOfOneSaveLeavesTheNextWithinReach) {
     edit(TIDES);
     answer("ok", "channel_update", "Saved");
     ASSERT_EQ(g_toasts.size(), 1u);
-    RECT notice; // as it lies when he reaches for "Save"
+    RECT notice; // its place when the user moves to "Save"
     GetWindowRect(g_toasts[0].hwnd, &notice);
     fill(FIELD_CHANNEL_NAME, "ebb");
     EXPECT_LT(notice.bottom, toScreen(*find("Save")).top);
@@ -180,7 +180,7 @@ TEST_F(ChannelSettings, TheyEndWithTheChannelOrMyRightToIt) {
     server({{"owner", n(ME)}});
     edit(TIDES);
     fill(FIELD_CHANNEL_NAME, "ebb");
-    demote(Perm::Kick); // perhaps for a moment
+    demote(Perm::Kick); // may only last a moment
     click("Save");
     EXPECT_EQ(heard(), "");
     EXPECT_TRUE(shows("You need Manage channels to change this."));

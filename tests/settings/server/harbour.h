@@ -1,5 +1,5 @@
-// A server with three roles, four people and a few channels, in the real main window. I (1, "Moss") own it.
-// Called by tests of the server and channel settings. Records change as the service would change them.
+// A server with three roles, four people and a few channels, in the real main window. I (1, "Moss") am its owner.
+// Used by tests of the server and channel settings. Records change in the way in which the service changes them.
 #pragma once
 #include "app/main_window.h"
 #include "base/text.h"
@@ -42,7 +42,7 @@ struct Harbour : MainWindow {
 
     static std::string n(long long number) { return std::to_string(number); }
 
-    // ---- the service: these fields change, the others stay ----
+    // ---- the service: changes these fields of a record, and keeps the others ----
 
     void server(const Rec& fields) { put("g", "gid", GID, fields); }
     void role(long long rid, const Rec& fields) { put("r", "rid", rid, fields); }
@@ -59,14 +59,14 @@ struct Harbour : MainWindow {
     void answer(const char* type, const char* request, const char* text = "") {
         tell(type, {{{"ctx", request}, {"msg", text}}});
     }
-    // Wren owns the server now; I am a Mate, with these rights.
+    // Makes Wren the owner, and me a Mate with these permissions.
     void demote(long long rights) {
         role(MATE, {{"perms", n(rights)}});
         member(ME, n(MATE));
         server({{"owner", n(WREN)}});
     }
 
-    // What went out since the last call, a line each: "type key=value ... | key=value".
+    // Returns the packets sent since the last call, one per line: "type key=value ... | key=value".
     static std::string heard() {
         std::string all;
         for (const Pkt& p : sent()) {
@@ -92,7 +92,7 @@ struct Harbour : MainWindow {
         g_scrollTo[SCROLL_SETTINGS] = offset;
         frame();
     }
-    // Scrolls until the text stands clear of the heading and the bar.
+    // Scrolls until the text isn't covered by the heading or the bar with "Save".
     RECT reach(const std::string& text) {
         RECT clear{272, 200, g_W, g_H - 180};
         if (auto r = find(text, clear)) return *r;
@@ -103,7 +103,7 @@ struct Harbour : MainWindow {
         EXPECT_TRUE(find(text)) << text;
         return find(text).value_or(RECT{});
     }
-    // At the height of a text, this far right of where it begins.
+    // Clicks at the height of a text, `dx` to the right of its left edge.
     void clickBeside(const std::string& text, int dx) {
         std::optional<RECT> r = find(text, {272, 0, g_W, g_H});
         ASSERT_TRUE(r) << text;

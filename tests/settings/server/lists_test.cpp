@@ -1,4 +1,4 @@
-// The tabs that are lists: members, invites, bans and the audit log.
+// The tabs that show lists: members, invites, bans and the audit log.
 #include <ctime>
 
 #include "settings/server/harbour.h"
@@ -6,7 +6,7 @@
 struct Lists : Harbour {
     static std::string in(long long seconds) { return n(time(nullptr) + seconds); }
 
-    // Of the four people, from top to bottom.
+    // Returns those of the four people who are listed, from top to bottom.
     std::string listed() {
         std::map<int, std::string> rows;
         for (const char* name : {"Moss", "wren", "Night Owl", "Änne"})
@@ -43,7 +43,7 @@ TEST_F(Lists, MembersAreFoundByNameAndRoleAndFollowTheRecords) {
     EXPECT_EQ(listed(), "wren");
     member(OWL, n(CREW));
     EXPECT_EQ(listed(), "Night Owl, wren");
-    role(CREW, {{"gid", "8"}}); // as a filter that was chosen in another server
+    role(CREW, {{"gid", "8"}}); // like a filter that was chosen in another server
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
     remove("r", "rid", CREW);
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
@@ -219,7 +219,7 @@ TEST_F(Lists, BansSayWhenTheyEndAndAreFetchedAgainAfterADecision) {
     EXPECT_TRUE(find("No reason given, forever") && find("Spam, by wren, ended") && shows(", ends in 2 h"));
     EXPECT_LE(find(std::string(90, 'W'))->right, find("Kept in the server")->left);
     EXPECT_LT(find("Kept in the server")->right, find("Unban")->left - 20);
-    heard(); // may ask who they are
+    heard(); // may include requests for profiles
     click("Turn down");
     answer("ok", "appeal_deny");
     EXPECT_EQ(heard(), "appeal_deny gid=7 uid=11\nbans_get gid=7");
@@ -246,7 +246,7 @@ TEST_F(Lists, TheAuditLogSpeaksInSentencesAndIsFetchedAgainAfterAnUndo) {
     EXPECT_EQ(heard(), "audit_revert gid=7 id=4\naudit_get gid=7");
 }
 
-// The next row moves under the pointer between the two clicks.
+// Between the two clicks the next row moves under the pointer.
 TEST_F(Lists, ADoubleClickActsOnOneRow) {
     open("Bans");
     auto banned = [this](int first) {
@@ -255,7 +255,7 @@ TEST_F(Lists, ADoubleClickActsOnOneRow) {
         tell("bans", all);
     };
     banned(6);
-    sent(); // it asks who they are
+    sent(); // requests for profiles
     POINT first = middle(*find("Unban", {0, 0, g_W, find("no. 7")->top}));
     doubleClick(first, [&] { banned(7); });
     EXPECT_EQ(heard(), "unban gid=7 uid=6");
@@ -293,7 +293,7 @@ TEST_F(Lists, WhoHasLoadedOlderEntriesStaysThereAfterAnUndo) {
     const RECT row = find("wren kicked no. 8").value();
     click("Undo", {0, row.top - 10, g_W, row.bottom + 30});
     answer("ok", "audit_revert");
-    tell("audit", page({{"more", "1"}}, 61, 32)); // the undoing is an entry, too
+    tell("audit", page({{"more", "1"}}, 61, 32)); // undoing adds an entry, too
     EXPECT_EQ(find("wren kicked no. 8").value().top, row.top);
     EXPECT_TRUE(find("Undone", {0, row.top - 10, g_W, row.bottom + 30}));
     EXPECT_EQ(g_mo.rows.size(), 61u);

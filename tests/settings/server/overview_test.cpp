@@ -1,4 +1,4 @@
-// The frame of the server settings, and the two tabs that edit the server's own record: Overview and Welcome.
+// The server settings as a whole, and the two tabs that edit the server's own record: Overview and Welcome.
 #include <cairo.h>
 #include <sys/stat.h>
 
@@ -15,7 +15,7 @@ TEST_F(ServerSettings, NothingDiffersJustByLooking) {
         go(tab);
         EXPECT_FALSE(barShows()) << tab;
     }
-    server({{"name", "Old Harbour"}, {"jmsg", "Hello"}}); // an undo, or somebody else
+    server({{"name", "Old Harbour"}, {"jmsg", "Hello"}}); // changed by an undo, or by somebody else
     role(CAPTAIN, {{"name", "Skipper"}});
     for (const char* tab : {"Audit log", "Overview", "Roles", "Welcome"}) {
         go(tab);
@@ -74,7 +74,7 @@ TEST_F(ServerSettings, WhatTheServiceHasTidiedIsSaved) {
     open();
     fill(FIELD_GUILD_NAME, "Harbour ");
     click("Save");
-    answer("ok", "guild_update", "Saved"); // the record says nothing new
+    answer("ok", "guild_update", "Saved"); // the record hasn't changed
     EXPECT_FALSE(barShows());
     go("Roles");
     fill(FIELD_ROLE_NAME, "Old  salt ");
@@ -148,7 +148,7 @@ TEST_F(ServerSettings, AnIconGoesOutWithTheStoredNameNotTheTypedOne) {
     EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Typed");
 
     click("Save");
-    click("Remove"); // the record has not followed
+    click("Remove"); // the record has not been updated yet
     EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 name=Typed\nguild_update desc=Boats gid=7 icon= name=Typed");
 }
 
@@ -222,7 +222,7 @@ TEST_F(ServerSettings, WelcomeSendsAllItsSettingsAndPreviewsTheMessage) {
     open("Welcome");
     EXPECT_TRUE(find("Welcome Moss to Harbour! You're member #4."));
     click("Join messages");
-    click("# tides"); // the first one stands there
+    click("# tides"); // the first channel is chosen by default
     EXPECT_FALSE(find("Jetty"));
     click("tides");
     fill(FIELD_JOIN_TEXT, "{user}, {user}!");
@@ -242,7 +242,7 @@ TEST_F(ServerSettings, AFieldAtTheFootKeepsTheKeyboardWhenItsFirstLetterBringsTh
     server({{"jon", "1"}, {"lon", "1"}});
     resize(940, 640);
     open("Welcome");
-    answer("ok", "guild_update", "Saved"); // the status line moves it down
+    answer("ok", "guild_update", "Saved"); // its status line moves the field down
     ASSERT_GT(g_f[FIELD_LEAVE_TEXT].curRect.bottom, g_H - 74);
     fill(FIELD_LEAVE_TEXT, "");
     type("Bye");

@@ -1,4 +1,4 @@
-// Every tab, well filled, at the usual and at the smallest size. The pictures land in build/shots, to be looked at.
+// Saves pictures of every tab with much content, in an ordinary and in the smallest window, to build/shots.
 #include <ctime>
 
 #include "settings/server/harbour.h"

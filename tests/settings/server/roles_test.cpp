@@ -1,4 +1,4 @@
-// The Roles tab: selection, rank, order, and whose values a Save sends.
+// The Roles tab: selection, rank, order, and which role's values Save sends.
 #include "servers/roles.h"
 
 #include "settings/server/harbour.h"
@@ -49,7 +49,7 @@ TEST_F(Roles, OneRolesValuesAreNeverSavedOverAnother) {
     demote(Perm::ManageRoles);
     open("Roles");
     select("Crew");
-    select("Captain"); // above me: its values are loaded while the draft of Crew is still known
+    select("Captain"); // above my own rank
     fill(FIELD_ROLE_NAME, "Landlubber");
     EXPECT_FALSE(barShows());
     key(VK_RETURN);
@@ -74,7 +74,7 @@ TEST_F(Roles, RankIsStrictAndOnlyMyOwnRightsCanBeGiven) {
     EXPECT_EQ(g_roleSlots[0].id, CREW);
 
     RECT icons = *find("Icon");
-    click(POINT{icons.left + 15 + 36, icons.top + 41}); // needs a boost
+    click(POINT{icons.left + 15 + 36, icons.top + 41}); // a server without a boost can't have this one
     EXPECT_EQ(g_mo.roleIcon, 0);
     flip("Ban members");
     flip("Kick members");
@@ -87,7 +87,7 @@ TEST_F(Roles, RankIsStrictAndOnlyMyOwnRightsCanBeGiven) {
     flip("Delete server");
     EXPECT_TRUE(g_mo.rolePerms & Perm::DeleteServer);
 
-    demote(Perm::Kick); // the edits wait for the right
+    demote(Perm::Kick); // the changes wait until I have the permission again
     sent();
     click("Save");
     EXPECT_EQ(heard(), "");
@@ -113,7 +113,7 @@ TEST_F(Roles, WhoWouldTakeHisOwnRightsIsAskedFirst) {
     click("Take them away");
     EXPECT_EQ(heard(), "role_update color=" + n(0x34c77b) + " hoist=0 icon=0 name=Crew perms=64 rid=51 tag=");
     click("Discard");
-    flip("Mute members"); // which nobody loses
+    flip("Mute members"); // nobody loses this one
     EXPECT_FALSE(barShows()) << "I do not have it, so I can't give it";
 
     changeRole(GID, ME, CREW, false);
@@ -143,7 +143,7 @@ TEST_F(Roles, ANewRoleIsSelectedOnceItIsKnownButNotOverEdits) {
     role(60, {{"name", "Fresh"}});
     EXPECT_TRUE(find("Edit role: Fresh"));
 
-    type("Cook"); // it has the keyboard
+    type("Cook"); // the field already has the focus
     role(61, {{"name", "Fresher"}});
     tell("ok", {{{"ctx", "role_create"}, {"rid", "61"}}});
     EXPECT_EQ(g_mo.roleSel, 60);

@@ -1,4 +1,4 @@
-// A server is run from its settings against a whole service, while a second client sees what comes of it.
+// Two users with a whole service: one changes a server in its settings, and the other one sees the result.
 #include "driver/person.h"
 #include "servers/permissions.h"
 
@@ -20,7 +20,7 @@ struct Running : testing::Test {
     }
     std::vector<std::string> here() const { return {"--server", service.address()}; }
 
-    // A right click may come before the window is ready for it, or the rights before their record.
+    // Repeats the right click until the row is there: the window may not be ready, or the permission not known yet.
     static void choose(Person& person, const std::string& of, const std::string& row) {
         ASSERT_TRUE(eventually([&] {
             person.press(of, Driver::right);
@@ -30,7 +30,7 @@ struct Running : testing::Test {
         })) << person.allTexts();
         person.press(row);
     }
-    // In the navigation column: the same word may stand on the page.
+    // Clicks in the navigation column, because the page may contain the same word.
     static void go(Person& person, const std::string& tab, const std::string& sign) {
         ASSERT_TRUE(person.sees("Overview") && person.seesNoMore("Server info"));
         for (const Seen& seen : person.look())
@@ -48,7 +48,7 @@ struct Running : testing::Test {
         person.press("Save");
         EXPECT_TRUE(person.seesNoMore("Discard")) << person.allTexts();
     }
-    // Mira, who owns the server, gives tovi that role.
+    // Gives tovi this role. `owner` is mira's client.
     static void promote(Person& owner, const std::string& role) {
         go(owner, "Members", "3 people in");
         Seen name = owner.find("tovi");
@@ -115,7 +115,7 @@ TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
     service.join(harbour, service.addUser("juno"));
     EXPECT_TRUE(owner.sees("Ahoy")) << owner.allTexts();
 
-    service.ignore("invites_get"); // and the connection is lost before the answer
+    service.ignore("invites_get"); // the connection is lost before the answer
     go(admin, "Invites", "Create invite");
     service.waitFor("invites_get");
     service.behave();
@@ -127,8 +127,8 @@ TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
     choose(admin, "tides", "Edit channel");
     admin.fill("Channel name", "flood");
     admin.press("No category");
-    ASSERT_TRUE(admin.sees("Docks")); // the list
-    admin.hand.press("Escape");       // he writes on where he was
+    ASSERT_TRUE(admin.sees("Docks")); // the open list
+    admin.hand.press("Escape");       // returns to the field
     admin.type("ebb");
     save(admin);
     EXPECT_TRUE(owner.sees("ebb"));
@@ -137,7 +137,7 @@ TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
     ASSERT_TRUE(admin.sees("tovi changed channel #ebb"));
     for (const Seen& seen : admin.look()) {
         if (seen.text != "Undo") continue;
-        admin.clickAt(seen.x(), seen.y()); // the newest
+        admin.clickAt(seen.x(), seen.y()); // the newest entry
         break;
     }
     EXPECT_TRUE(owner.sees("tides"));

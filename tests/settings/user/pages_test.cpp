@@ -1,4 +1,4 @@
-// The user settings in this process, without a service: what they send, what they refuse, and what ends with them.
+// The user settings without a service: what they send and refuse, and what ends when they close.
 #include "settings/settings.h"
 
 #include "app/main_window.h"
@@ -23,7 +23,7 @@ namespace {
 struct UserPages : MainWindow {
     void SetUp() override {
         MainWindow::SetUp();
-        resize(1200, 1400); // nothing needs scrolling
+        resize(1200, 1400); // so that nothing needs scrolling
         signIn();
     }
     void TearDown() override {
@@ -44,7 +44,7 @@ struct UserPages : MainWindow {
         openUserSettings();
         frame();
     }
-    // The tests change things behind the window's back.
+    // Tests change records without a packet, so a frame is needed first.
     void click(const std::string& text) {
         frame();
         MainWindow::click(text);
@@ -135,7 +135,7 @@ TEST_F(UserPages, AnotherPageOrANoticeAboveEndsListeningButNotACall) {
     EXPECT_EQ(g_bindRec, -1);
 
     click("Test");
-    g_myVoice = 7; // the call takes the microphone over
+    g_myVoice = 7; // the call uses the microphone from here on
     g_audio.startCapture(true);
     closeModal();
     EXPECT_TRUE(g_audio.capturing);
@@ -156,7 +156,7 @@ TEST_F(UserPages, LeavingTheWindowEndsARecordingAndMinimisingItTheMicrophoneTest
 TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
     const struct {
         int page;
-        const char *answer, *button; // no button: Escape
+        const char *answer, *button; // nullptr: Escape
     } CASES[] = {
         {PAGE_SECURITY, "totp_setup", "Cancel"}, {PAGE_SECURITY, "totp_setup", nullptr}, {PAGE_PLUS, "ad", "Cancel"}};
     for (auto [page, answer, button] : CASES) {
@@ -218,7 +218,7 @@ TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
 
     fset(FIELD_PRONOUNS, L"she");
     ASSERT_EQ(sent().back().type, "profile_get");
-    g_me.display = "Mossy"; // on another device
+    g_me.display = "Mossy"; // changed on another device
     receive("profile", {{{"uid", "1"}, {"pronouns", "he"}, {"bio", "three\nlines"}, {"banner", "4"}}});
     click("Security");
     EXPECT_EQ(g_settingsTab, PAGE_PROFILE);
@@ -283,7 +283,7 @@ TEST_F(UserPages, OfflineNothingIsSentButSigningOutHereWorks) {
     connection(NET_UP);
     open(PAGE_ACCOUNT);
     click("Sign out everywhere");
-    connection(NET_DOWN); // under the question
+    connection(NET_DOWN); // while the confirmation is open
     click("Yes, sign out");
     EXPECT_EQ(g_scr, Scr::Main);
     click("Cancel");
@@ -329,11 +329,11 @@ TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) 
     ask();
     connection(NET_DOWN);
     connection(NET_UP);
-    receive("error", {{{"ctx", "resume"}, {"msg", "Please sign in again."}}}); // only the evidence was lost
+    receive("error", {{{"ctx", "resume"}, {"msg", "Please sign in again."}}}); // only the confirmation was lost
     EXPECT_TRUE(shows("You signed out on all devices."));
 }
 
-// Another device may have switched it on or off.
+// Two-factor sign-in may have been switched on or off on another device.
 TEST_F(UserPages, ACodeIsAskedForByTheServiceAndNeverByWhatIsBelievedHere) {
     const auto refuse = [](const char* request) {
         receive("error", {{{"ctx", request}, {"msg", "That two-factor code isn't right."}}});
@@ -456,20 +456,20 @@ TEST_F(UserPages, ASliderActsWhileItIsHeldAndIsSavedWhenLetGo) {
     EXPECT_TRUE(eventually([&] { return onDisk().find("sfxvol=0.00") != std::string::npos; }));
 }
 
-// Presses all that the pages show, and what only another press brings. Whatever this changes in g_prefs has to change
-// the text of settings.ini, and to be read from there.
+// Presses every control on the pages, and those that only appear after another press. Each change of g_prefs must also
+// change settings.ini, and be read back from there.
 TEST_F(UserPages, EveryPreferenceThatTheyChangeIsSaved) {
-    const Folder programs; // closes each file dialog at once
+    const Folder programs; // contains a program that cancels each file dialog
     programs.write("zenity", "#!/bin/sh\nexit 1\n", 0755);
     const Variable path{"PATH", programs.path.c_str()};
     g_users[2].name = "pip";
     g_friends[2] = "friend";
     g_guilds[7].name = "Harbour";
     g_me.plusUntil = serviceNow() + 1000;
-    g_prefs.gmmask &= ~GAME_PRIORITY; // the tests would stay slow
+    g_prefs.gmmask &= ~GAME_PRIORITY; // it would slow the tests down
 
     const Prefs usual = g_prefs;
-    std::vector<Prefs> changed; // with each of them a page may show more
+    std::vector<Prefs> changed; // with each of these a page may show more controls
     bool somebodyPicked = false;
     const auto press = [&](const Hit& control, const RECT& row) {
         const auto bytes = [] { return std::string(reinterpret_cast<const char*>(&g_prefs), sizeof g_prefs); };
@@ -478,7 +478,7 @@ TEST_F(UserPages, EveryPreferenceThatTheyChangeIsSaved) {
         const RECT r = control.rect;
         if (control.drag) runIn(g_mainCtx, control.drag, r.left + (r.right - r.left) / 4, r.top);
         else runIn(g_mainCtx, control.click.run, r);
-        capturePttKey('K'); // if it has asked for a key
+        capturePttKey('K'); // in case it waits for a key
         if (bytes() == bytesBefore) return;
 
         const std::string text = prefsText(g_prefs);
@@ -533,7 +533,7 @@ TEST_F(UserPages, PrivacyAndBadgesSendAllTheyHaveAndShowWhatTheServiceHas) {
 
 TEST_F(UserPages, GameModeFollowsItsStatusWhileItIsOn) {
     g_me.status = "online";
-    g_prefs.gmmask &= ~GAME_PRIORITY; // the tests would stay slow
+    g_prefs.gmmask &= ~GAME_PRIORITY; // it would slow the tests down
     open(PAGE_GAME);
     click("Idle");
     EXPECT_EQ(g_me.status, "online");
@@ -598,7 +598,7 @@ TEST_F(UserPages, ShortcutsAreNamedAsOnTheKeyboard) {
     }
 }
 
-// Each packet holds all of the setting, and no record has come between them.
+// Each packet contains the whole setting, and no record arrives between them.
 TEST_F(UserPages, QuickChangesOfOneSettingAddUp) {
     for (auto [uid, name] : {std::pair(2, "alba"), std::pair(3, "wren")}) g_users[uid].display = name;
     g_me.dmPolicy = 1;

@@ -1,4 +1,4 @@
-// The user settings of the real client, gone through as a person does, against a whole service.
+// The settings of the real client, used like a user does, with a whole service.
 #include "canvas.h"
 #include "driver/person.h"
 #include "platform/support.h"
@@ -11,7 +11,7 @@ struct UserSettings : testing::Test {
     Standin::Id mira = service.addUser("mira"), tovi = service.addUser("tovi");
     Standin::Id harbour = service.addServer("Harbour", tovi);
     PersonsHome home;
-    Folder desk; // the user's files, and a file chooser that answers with what choose() said
+    Folder desk; // the user's files, and a file chooser that returns what choose() has set
     Variable path{"PATH", (desk.path + ":" + getenv("PATH")).c_str()};
     std::optional<Person> me;
 
@@ -27,7 +27,7 @@ struct UserSettings : testing::Test {
         start();
         ASSERT_TRUE(me->sees("general"));
         ASSERT_TRUE(eventually([&] {
-            me->hand.press("ctrl+comma"); // the window may not have the keyboard yet
+            me->hand.press("ctrl+comma"); // the window may not have the focus yet
             return me->sees("Keybinds", 2000);
         }));
         me->press(page);
@@ -36,7 +36,7 @@ struct UserSettings : testing::Test {
         me->client.stop();
         EXPECT_EQ(me->client.status(), 0);
     }
-    // Each as it stands: the page before may still show a longer text that holds it.
+    // Presses texts in order. Each must match exactly, because the previous page may still show a longer one.
     void pressAll(std::initializer_list<const char*> texts) {
         for (const char* text : texts) {
             ASSERT_TRUE(eventually([&] { return me->find(text).text == text; })) << text << ":\n" << me->allTexts();
@@ -53,7 +53,7 @@ struct UserSettings : testing::Test {
         readPrefs(home.read("settings.ini"), p);
         return p;
     }
-    // Nothing can be saved under a name for as long as a folder has it that holds something.
+    // Puts a folder that isn't empty in place of the file, so that it can't be saved.
     static void block(const std::string& file) {
         std::filesystem::rename(file, file + ".kept");
         std::filesystem::create_directories(file + "/full");
@@ -90,7 +90,7 @@ TEST_F(UserSettings, PreferencesAreFoundAgainAfterARestart) {
     p.ptt = p.dev = true;
     p.theme = 2, p.accent = 3, p.pttkey = VK_F1 + 7, p.res = 1080, p.dmmode = NOTIFY_LISTED, p.dmpeople = {tovi};
     p.bindVk[3] = 'G', p.bindMods[3] = MOD_CONTROL | MOD_SHIFT, p.gmstatus = 3, p.gmmask &= ~GAME_SERVERS;
-    eventually([&] { return saved().dev; }); // while it still runs
+    eventually([&] { return saved().dev; }); // before the client ends
     EXPECT_EQ(prefsText(saved()), prefsText(p));
 
     quit();
@@ -132,7 +132,7 @@ TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
         service.forget();
         return all;
     };
-    home.write("settings.ini", "anim=0\ngmmask=127\n"); // as quick as before
+    home.write("settings.ini", "anim=0\ngmmask=127\n"); // doesn't slow the client down
     open("Game Mode");
     me->press("Game Mode is off");
     ASSERT_TRUE(me->sees("Status set to Do not disturb"));
@@ -140,7 +140,7 @@ TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
     EXPECT_EQ(statuses(), "dnd online ");
 
     start();
-    EXPECT_EQ(service.waitFor("presence").packet.g("status"), "dnd"); // else one sees what the run before has shown
+    EXPECT_EQ(service.waitFor("presence").packet.g("status"), "dnd"); // the window may still show the previous one
     EXPECT_TRUE(me->sees("Game Mode"));
     service.send(Pkt{"logged_out", {}});
     ASSERT_TRUE(me->sees("You were signed out")) << me->allTexts();
@@ -160,7 +160,7 @@ TEST_F(UserSettings, SigningOutEverywhereIsToldOnlyOnceTheServiceHasDoneIt) {
     me->press("Sign out everywhere");
     service.deafness(true);
     me->press("Yes, sign out");
-    me->hand.press("Escape"); // after the click, and the request stays on its way
+    me->hand.press("Escape"); // comes after the click; the request is still pending
     ASSERT_TRUE(me->sees("All devices"));
     service.behave();
     EXPECT_TRUE(me->sees("You signed out on all devices."));
@@ -239,7 +239,7 @@ TEST_F(UserSettings, WhatCannotBeSavedIsTold) {
     EXPECT_TRUE(me->sees("Couldn't write that file."));
 
     choose("elsewhere.txt");
-    me->press("Export my data"); // the settings have stayed
+    me->press("Export my data"); // the settings are still open
     confirm("Export your data?", "password");
     EXPECT_TRUE(eventually([&] { return desk.read("elsewhere.txt").find("mira@example.test") != std::string::npos; }));
 
@@ -264,7 +264,7 @@ TEST_F(UserSettings, TwoAdsGivePlusAndItsBoost) {
     }
     ASSERT_TRUE(me->sees("Next ad in"));
     me->press("No server");
-    ASSERT_TRUE(eventually([&] { return me->find("Harbour").left > me->hand.width() / 2; })); // in the list
+    ASSERT_TRUE(eventually([&] { return me->find("Harbour").left > me->hand.width() / 2; })); // the row in the list
     me->press("Harbour");
     EXPECT_TRUE(me->sees("You boost Harbour"));
 }
