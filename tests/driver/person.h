@@ -40,7 +40,7 @@ public:
         return all;
     }
 
-    // Returns the last text that is equal, or else the last one that contains it; an empty Seen if there is none.
+    // Returns the text, or else one that contains it; of several the one in front. Empty if there is none.
     Seen find(const std::string& text) const {
         Seen part, whole;
         for (const Seen& seen : look()) {

@@ -11,7 +11,7 @@
 
 static Reader* g_reader = nullptr;
 
-// Finds the colour of most pixels behind it. Returns false if it is on a picture or invisible.
+// Finds the colour of most pixels in a rectangle. Returns false if it shows a picture or is invisible.
 static bool groundOf(const RECT& r, COLORREF& ground) {
     const QvDC& dc = *g_dc;
     cairo_surface_flush(dc.surface);

@@ -336,7 +336,7 @@ TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
     EXPECT_TRUE(dlOf("old").tiny);
     EXPECT_EQ(dlOf("old").state, DL_NONE); // requested again by the next frame that shows it
     for (const char* kept : {"on screen", "of late", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;
-    memoryCleanup(true); // `true` repaints the window first; some pictures may be in a popup
+    memoryCleanup(true); // the first call frees nothing: what is visible must be painted first
     EXPECT_TRUE(dlOf("of late").image);
     memoryCleanup(true);
     EXPECT_FALSE(dlOf("of late").image);

@@ -38,7 +38,7 @@ std::string Standin::address() const { return "127.0.0.1:" + std::to_string(s->p
 std::string Standin::fingerprint() const { return s->identity.fingerprint; }
 std::string Standin::certificate() const { return s->identity.pem; }
 
-// ---- put things in ----
+// ---- add things ----
 
 // Calls `action` under the lock, then wakes the loop to send the resulting packets.
 template <class Do>
@@ -200,7 +200,7 @@ std::string Standin::authenticator(Id uid) const {
     return a ? totpCode(a->totpNew, nowS()) : "";
 }
 
-// ---- what clients said ----
+// ---- what clients sent ----
 
 Standin::Heard Standin::waitFor(const std::string& type, int ms) {
     auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(ms);
@@ -238,7 +238,7 @@ bool Standin::waitForClients(int count, int ms) {
     return s->changed.wait_for(lock, std::chrono::milliseconds(ms), [&] { return int(s->clients.size()) == count; });
 }
 
-// ---- misbehave ----
+// ---- faults ----
 
 template <class Do>
 static void each(Service& s, int client, Do action) {

@@ -129,7 +129,7 @@ std::string World::nameOf(Id uid) {
     return !a ? "Deleted User" : a->display.empty() ? a->name : a->display;
 }
 
-// ---- who may what ----
+// ---- permissions ----
 
 bool World::isMember(Id gid, Id uid) {
     Server* s = server(gid);

@@ -78,7 +78,7 @@ struct Ban {
     Id by = 0, at = 0, until = 0, appealAt = 0;
     int appeal = 0; // 1 pending, 2 denied
     bool keep = false;
-    Member member; // restored when the ban is lifted
+    Member member; // unused
 };
 
 struct Invite {

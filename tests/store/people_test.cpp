@@ -7,7 +7,7 @@
 
 #include "store/records.h"
 
-// Whatever happens to whom, the list is the one that would be made anew.
+// After any changes, the list must be equal to a newly sorted one.
 TEST(PeopleInOrder, FollowsWhoComesChangesAndGoes) {
     g_users.clear();
     peopleChanged();
