@@ -1,4 +1,4 @@
-// Shortcuts are recorded, mute and deafen go together, Game Mode puts everything back.
+// Recording shortcuts, mute and deafen together, and Game Mode, which restores everything.
 
 #include "app/roof.h"
 #include "app/shell.h"
@@ -28,7 +28,7 @@ struct Actions : Store {
         Store::TearDown();
     }
     static void press(int vk, uint16_t mods = 0) {
-        qvs().inputAt = GetTickCount(); // as in the answer to that key
+        qvs().inputAt = GetTickCount(); // as while that key's message is handled
         qvs().held = {mods, 0};
         EXPECT_TRUE(capturePttKey(vk));
     }
@@ -56,7 +56,7 @@ TEST_F(Actions, RecordAShortcut) {
         g_toasts.clear();
         g_bindRec = 0;
         press(VK_CONTROL, KMOD_LCTRL);
-        EXPECT_EQ(g_bindRec, 0); // alone it is only the beginning
+        EXPECT_EQ(g_bindRec, 0); // Ctrl alone is only the beginning of a shortcut
         press(c.vk, c.mods);
         EXPECT_EQ(g_bindRec, -1);
         EXPECT_EQ(g_prefs.bindVk[0], c.storedVk) << c.vk;
@@ -66,12 +66,12 @@ TEST_F(Actions, RecordAShortcut) {
     EXPECT_FALSE(capturePttKey('K'));
 
     g_bindRec = 3;
-    onHotkey(100, 'M'); // a combination in use comes by another way
+    onHotkey(100, 'M'); // a shortcut that is in use arrives as a hotkey
     EXPECT_EQ(g_prefs.bindVk[3], 'M');
     EXPECT_FALSE(g_prefs.mute);
     openModal(Mo::Settings);
     g_bindRec = 3;
-    closeModal(); // the page is gone, and the next key belongs to whoever types
+    closeModal(); // the page is gone, and the next key is ordinary input
     EXPECT_FALSE(capturePttKey('K'));
 
     g_capturePtt = true;
@@ -108,7 +108,7 @@ TEST_F(Actions, MuteAndDeafenGoTogether) {
     auto state = [] { return std::string(g_prefs.mute ? "m" : "") + (g_prefs.deaf ? "d" : ""); };
     toggleDeaf();
     EXPECT_EQ(state(), "d");
-    toggleMute(); // both back at once
+    toggleMute(); // both are switched off together
     EXPECT_EQ(state(), "");
     toggleMute();
     toggleDeaf();
@@ -135,14 +135,14 @@ TEST_F(Actions, GameModePutsMyStatusBack) {
     EXPECT_EQ(g_me.status, "online");
     userAway(0);
 
-    g_me.status = "invisible"; // nobody is made visible
+    g_me.status = "invisible"; // an invisible user is not made visible
     sent();
     setGameMode(true);
     setGameMode(false);
     EXPECT_EQ(statuses(), "");
     g_me.status = "online";
     setGameMode(true);
-    setStatus("invisible", ""); // chosen meanwhile: that is what it ends with
+    setStatus("invisible", ""); // chosen meanwhile, so it stays after Game Mode
     setGameMode(false);
     EXPECT_EQ(g_me.status, "invisible");
     g_me.status = "online";

@@ -1,4 +1,4 @@
-// Answers that come late: they act where they were asked for, and leave alone whoever has gone on.
+// Late answers: they act only where the request was made, and never disturb a user who has gone on.
 #include "app/main_window.h"
 
 #include "app/roof.h"
@@ -101,7 +101,7 @@ TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
     }
 }
 
-// The pointer rests on "Accept" while the next row comes there.
+// The pointer rests on "Accept" while the next row moves there.
 TEST_F(Asked, TheNextPersonIsAcceptedAsSoonAsTheLastOneIsAFriend) {
     auto records = [](const char* type, std::vector<const char*> people) {
         Pkt news{type, {}};
@@ -150,7 +150,7 @@ TEST_F(Asked, ACallBeginsOnlyForWhoHasCalledAndStillLooksThere) {
         receive("sync", {{{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});
         ok("dm_open", {{"cid", "21"}, {"call", call}});
     };
-    answers("1"); // nobody has asked for it
+    answers("1"); // no request was made
     EXPECT_EQ(calls(), 0);
     for (const bool stays : {true, false}) {
         calm();
@@ -204,7 +204,7 @@ TEST_F(Asked, EachDialogWaitsForItsOwnAnswer) {
     refuse("ban", "Not allowed.");
     EXPECT_EQ(g_mo.msg, L"Not allowed.");
 
-    g_toasts.clear(); // nobody waits for this one any more
+    g_toasts.clear(); // the dialog that asked is closed
     ask("ban");
     closeModal();
     openModal(Mo::Status);
@@ -212,7 +212,7 @@ TEST_F(Asked, EachDialogWaitsForItsOwnAnswer) {
     EXPECT_EQ(g_mo.msg, L"");
     EXPECT_TRUE(toasted("Not allowed."));
 
-    openModeration(7, 2, ModAction::Kick); // maintenance names no request
+    openModeration(7, 2, ModAction::Kick); // a maintenance error names no request
     ask("kick");
     refuse("maint", "Back soon.");
     goScreen(Scr::Main);
@@ -305,7 +305,7 @@ TEST_F(Asked, WhatWasRefusedIsReplacedByWhatIsTyped) {
     struct Case {
         const char* request;
         std::function<void()> open;
-        std::vector<int> slots; // Enter is pressed in the last
+        std::vector<int> slots; // Enter is pressed in the last one
         const char* reason;
         int refused;
     };
@@ -379,14 +379,14 @@ TEST_F(Asked, WhatIsNoInviteLinkIsReplacedByWhatIsTyped) {
     }
 }
 
-// Whatever lies over a dialog that waits, and whatever else is answered: it waits for its own answer.
+// A waiting dialog waits for its own answer, whatever lies above it and whatever else is answered.
 TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     ask("msg_send", {{"cid", "5"}, {"content", "/dance"}});
     openModal(Mo::AddServer);
     frame();
     fill(FIELD_DIALOG, "Moor");
     key(VK_RETURN);
-    g_wroteAt -= 2000; // the notice waits for that
+    g_wroteAt -= 2000; // the notice waits until the user has stopped typing
     receive("mod_notice", {{{"id", "1"}, {"title", "Please be kind"}}});
     frame();
     click("OK");
@@ -396,7 +396,7 @@ TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     EXPECT_EQ(g_mo.msg, L"");
     EXPECT_TRUE(toasted("No such command."));
 
-    click("Join with an invite"); // another page, and another request
+    click("Join with an invite"); // another page, with another request
     EXPECT_FALSE(g_mo.loading);
     fill(FIELD_DIALOG, "abcd");
     ok("guild_create", {{"gid", "8"}});
@@ -412,7 +412,7 @@ TEST_F(Asked, NobodyWaitsForeverAndALateAnswerStillCounts) {
     fire(TIMER_SECOND);
     EXPECT_TRUE(g_mo.loading);
     ageRequests(12000);
-    g_net.answeredPing = GetTickCount() - 20000; // a picture comes first, on a thin line
+    g_net.answeredPing = GetTickCount() - 20000; // on a slow connection a picture arrives before the answer
     fire(TIMER_SECOND);
     EXPECT_TRUE(g_mo.loading);
     g_net.answeredPing = 0;
@@ -424,7 +424,7 @@ TEST_F(Asked, NobodyWaitsForeverAndALateAnswerStillCounts) {
     EXPECT_EQ(g_selGuild, 8);
 }
 
-// Whatever it was about: the session is good until the service refuses that by its name.
+// The session stays valid until the service refuses "resume" itself.
 TEST_F(Asked, ARefusalThatNamesNothingEndsNoSession) {
     g_token = "T-1";
     ask("resume");
@@ -433,7 +433,7 @@ TEST_F(Asked, ARefusalThatNamesNothingEndsNoSession) {
     refuse("resume", "Please sign in again.");
     EXPECT_EQ(g_scr, Scr::SignIn);
 
-    g_token = "T-2"; // and where it is all that was asked for, there is a way on
+    g_token = "T-2"; // where "resume" is the only pending request, the sign-in screen appears after a timeout
     g_scr = Scr::Loading;
     ask("resume");
     refuse("", "Slow down.");
@@ -477,7 +477,7 @@ TEST_F(Asked, OnlyAnAdThatIWaitForOpens) {
     EXPECT_EQ(g_mo.kind, Mo::Ad);
 }
 
-// A small script stands in for the desktop's file chooser.
+// A small script replaces the desktop's file chooser.
 TEST_F(Asked, AChosenFileIsUsedOnlyWhereItWasAskedFor) {
     Folder desk;
     desk.write("map.txt", "x");
@@ -503,7 +503,7 @@ TEST_F(Asked, AChosenFileIsUsedOnlyWhereItWasAskedFor) {
     frame();
     EXPECT_EQ(used, 1);
 
-    chooseFile(L"", [&](const std::wstring&) { // a second one waits for the first
+    chooseFile(L"", [&](const std::wstring&) { // a second dialog waits for the first
         chooseFile(L"", use);
         frame();
         EXPECT_EQ(used, 1);

@@ -29,7 +29,7 @@ struct Dialogs : Store {
         Store::TearDown();
     }
     static void press(HWND wnd, int vk) {
-        g_mo.unasked = false; // it has been read
+        g_mo.unasked = false; // as if the user had read it
         SendMessageW(wnd, WM_KEYDOWN, (WPARAM)vk, 0);
     }
     bool keepsItsBackground() {
@@ -39,7 +39,7 @@ struct Dialogs : Store {
 };
 } // namespace
 
-// Messages that arrive must not make a dialog stutter under whoever fills it in.
+// Incoming messages must not make a dialog stutter while the user fills it in.
 TEST_F(Dialogs, WhatLiesBehindChangesOnlyWhileNobodyTypes) {
     openModal(Mo::Status);
     EXPECT_FALSE(keepsItsBackground()); // there is none yet
@@ -67,7 +67,7 @@ TEST_F(Dialogs, ACardThatGrowsFitsItsContentInTheSameFrame) {
         return std::vector(all.begin() + g_backdrop.region, all.end());
     };
     openModal(Mo::AddServer);
-    g_mo.opened -= 1000; // it has made its entrance
+    g_mo.opened -= 1000; // the opening animation is over
     auto small = regions();
     g_mo.msg = std::wstring(200, L'x');
     auto grown = regions();
@@ -79,7 +79,7 @@ TEST_F(Dialogs, EscapeLeavesTheCropDialogBeforeTheOneBeneath) {
     for (HWND wnd : {g_hwnd, g_f[FIELD_DIALOG].hwnd}) {
         openModal(Mo::Status);
         g_crop.open = true;
-        press(wnd, VK_TAB); // nothing else reaches what it covers
+        press(wnd, VK_TAB); // no other key reaches what the crop dialog covers
         press(wnd, VK_ESCAPE);
         EXPECT_FALSE(g_crop.open);
         EXPECT_EQ(g_mo.kind, Mo::Status);
@@ -90,7 +90,7 @@ TEST_F(Dialogs, EscapeLeavesTheCropDialogBeforeTheOneBeneath) {
 
 TEST_F(Dialogs, UnsavedChangesAreDiscardedOnlyOnTheSecondWish) {
     int discarded = 0;
-    for (int opened = 0; opened < 2; opened++) { // the first one's warning is not the second one's
+    for (int opened = 0; opened < 2; opened++) { // the warning of the first dialog does not count for the second
         openModal(Mo::Settings);
         g_drafts["name"] = {.dirty = [] { return true; }, .discard = [&] { discarded++; }};
         press(g_hwnd, VK_ESCAPE);

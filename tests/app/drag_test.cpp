@@ -1,4 +1,4 @@
-// Where a dropped row ends up, and what the service hears of it.
+// Where a dropped row ends up, and what is sent to the service.
 #include "ui/drag.h"
 
 #include "app/shell.h"
@@ -14,7 +14,7 @@ struct Drops : Store {
         for (long long id : ids) out.push_back({id, (int)out.size() * 20, (int)out.size() * 20 + 20});
         return out;
     }
-    // The packet that follows, without its name. The drop before has been answered.
+    // Returns that field of the packet that a drop sends. Earlier drops count as answered.
     static std::string drop(int kind, long long id, int y, const char* field) {
         forgetChanges();
         finishDrag({.kind = kind, .id = id, .curY = y, .active = true});
@@ -24,7 +24,7 @@ struct Drops : Store {
 };
 
 struct ChannelDrops : Drops {
-    // 1 is loose; 10 holds 2 and 3; 20 holds 4.
+    // Channel 1 is outside of all categories; 10 contains 2 and 3; 20 contains 4.
     void SetUp() override {
         Store::SetUp();
         g_guilds[7].name = "Home";
@@ -53,14 +53,14 @@ TEST_F(ChannelDrops, GoBeforeTheRowBelowAndIntoTheCategoryAbove) {
         {4, 82, "1:0,10:0,2:10,3:10,4:10,20:0"}, // just above the header of 20
         {4, 45, "1:0,10:0,4:10,2:10,3:10,20:0"},
         {4, 5, "4:0,1:0,10:0,2:10,3:10,20:0"},
-        {2, 25, "1:0,2:0,10:0,3:10,20:0,4:20"}, // above the first header: loose
+        {2, 25, "1:0,2:0,10:0,3:10,20:0,4:20"}, // above the first header: outside of all categories
         {2, 500, "1:0,10:0,3:10,20:0,4:20,2:20"},
         {1, 500, "10:0,2:10,3:10,20:0,4:20,1:20"},
         {20, 25, "1:0,20:0,4:20,10:0,2:10,3:10"}, // categories take their channels along
         {10, 500, "1:0,20:0,4:20,10:0,2:10,3:10"},
-        {20, 45, "0 packets"},                   // on a channel of 10: behind it, where it is
+        {20, 45, "0 packets"},                   // on a channel of 10: behind category 10, where it already is
         {10, 38, "0 packets"},                   // a click that slipped
-        {20, 5, "1:0,20:0,4:20,10:0,2:10,3:10"}, // on a loose channel
+        {20, 5, "1:0,20:0,4:20,10:0,2:10,3:10"}, // on a channel outside of all categories
     };
     for (auto& c : cases) EXPECT_EQ(drop(c.cid, c.y), c.order) << c.cid << " at " << c.y;
     EXPECT_EQ(drop(99, 30), "0 packets");

@@ -1,4 +1,4 @@
-// Enter and Esc that are held, or pressed twice by a bouncing finger, and what is typed while the keyboard moves.
+// Enter and Esc that are held or pressed twice, and text that is typed while the keyboard focus changes.
 #include "app/main_window.h"
 
 #include "app/shell.h"
@@ -37,9 +37,9 @@ struct Enter : MainWindow {
         MainWindow::TearDown();
     }
 
-    // As the message loop hands it out.
+    // Handles a key like the message loop.
     void stroke(int vk, bool repeats = false) {
-        g_mo.unasked = false; // he has read it
+        g_mo.unasked = false; // the user has read it
         HWND to = GetFocus() ? GetFocus() : g_hwnd;
         for (UINT message : {WM_KEYDOWN, WM_CHAR}) {
             const MSG m{to, message, WPARAM(vk), repeats ? 0x40000001 : 1, DWORD(GetTickCount())};
@@ -92,16 +92,16 @@ TEST_F(Enter, ActsOnceAndLeavesTheDraftAlone) {
 
 TEST_F(Enter, TheSameFieldHearsEachPress) {
     write("hello @mir");
-    hold(VK_RETURN); // a row of the completion list is chosen, and not sent
+    hold(VK_RETURN); // chooses a row of the completion list, and does not send
     EXPECT_EQ(fstr(FIELD_COMPOSER), "hello @mira ");
     EXPECT_EQ(count("msg_send"), 0);
     write("@mir");
-    twice(VK_RETURN); // chosen and sent
+    twice(VK_RETURN); // chooses and sends
     EXPECT_EQ(fstr(FIELD_COMPOSER), "");
     EXPECT_EQ(count("msg_send"), 1);
 }
 
-// The composer holds half a message when the answer closes the dialog over it.
+// The composer contains half a message when the answer closes the dialog above it.
 TEST_F(Enter, WhoTypesOnIsNotHeardElsewhere) {
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"a pause", [&] { pass(1500); }},
@@ -129,7 +129,7 @@ TEST_F(Enter, WhoTypesOnIsNotHeardElsewhere) {
         strokes("42");
         EXPECT_TRUE(controlText(GetFocus()).ends_with(L"42"));
 
-        ban(""); // he has waited for it
+        ban(""); // the user has waited for the answer
         strokes("42");
         EXPECT_EQ(fstr(FIELD_COMPOSER), "half a mess42");
     }
@@ -150,7 +150,7 @@ TEST_F(Enter, WhatWasMeantForADialogThatIsGoneIsPostedNowhere) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "");
     EXPECT_EQ(count("msg_send"), 0);
 
-    openModeration(7, 2, ModAction::Ban); // this one stays
+    openModeration(7, 2, ModAction::Ban); // this dialog stays open
     frame();
     lookUp();
     receive("remove", {{{"k", "c"}, {"cid", "6"}}});
@@ -158,22 +158,22 @@ TEST_F(Enter, WhatWasMeantForADialogThatIsGoneIsPostedNowhere) {
     EXPECT_EQ(fstr(FIELD_DIALOG), "42");
 }
 
-// He writes in another program, and a page there opens a link.
+// The user types in another program, and a web page there opens an invite link.
 TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
     openedByLink();
-    pass(2000); // some desktops take their time
+    pass(2000); // some desktops activate the window late
     SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0);
     strokes("42\r");
     EXPECT_EQ(fstr(FIELD_COMPOSER), "");
     EXPECT_EQ(count("msg_send"), 0);
 
     lookUp();
-    SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0); // he comes himself
+    SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0); // the user activates the window
     strokes("42");
     EXPECT_EQ(fstr(FIELD_COMPOSER), "42");
 }
 
-// He types elsewhere when it opens, and then wants to have it gone.
+// The user is typing elsewhere when the dialog opens, and then wants to close it.
 TEST_F(Enter, ADialogThatALinkHasOpenedHearsEscSoon) {
     openedByLink();
     openModal(Mo::AddServer);
@@ -237,7 +237,7 @@ TEST_F(Enter, ACallTakesTheKeyboardFromASearch) {
 
 TEST_F(Enter, EveryMessageLeavesHoweverQuicklyItIsWritten) {
     for (const char* text : {"a", "b", "c"}) {
-        type(text); // letters have a key of their own
+        type(text); // each letter has a key of its own
         isUnmeantKey({g_hwnd, WM_KEYDOWN, 'A', 1});
         stroke(VK_RETURN);
     }
@@ -270,7 +270,7 @@ TEST_F(Enter, EscGoesOneStep) {
         openOwnProfile();
         frame();
         fill(FIELD_DISPLAY_NAME, "Mossy");
-        (this->*stroke)(VK_ESCAPE); // warns
+        (this->*stroke)(VK_ESCAPE); // only shows a warning
         EXPECT_EQ(g_mo.kind, Mo::Settings);
         later();
         this->stroke(VK_ESCAPE);

@@ -21,7 +21,7 @@ struct Mouse : testing::Test {
         g_scrollAreas.clear();
         std::fill(std::begin(g_scrollTo), std::end(g_scrollTo), 0.0f);
         add({0, 0, 100, 100}, "a");
-        add({50, 50, 150, 150}, "b"); // over a corner of the first
+        add({50, 50, 150, 150}, "b"); // overlaps a corner of the first
         add({200, 0, 300, 100}, "slider")->drag = [this](int x, int) { heard += std::to_string(x) + " "; };
         add({400, 0, 500, 100}, "row")->drag = [](int, int y) {
             if (!g_drag.kind) g_drag = {.kind = DRAG_RAIL, .id = 7, .startY = y};
@@ -31,7 +31,7 @@ struct Mouse : testing::Test {
     Hit* add(RECT r, const char* name) {
         return hit(r, [this, name] { heard += name; });
     }
-    // Down at one place, up at another; what was heard.
+    // Presses at one place and releases at another. Returns what was heard.
     std::string stroke(POINT from, POINT to) {
         heard.clear();
         noteFrame(g_mainCtx);
@@ -54,7 +54,7 @@ TEST_F(Mouse, ClicksWhereItWasPressedAndReleased) {
     EXPECT_EQ(stroke({10, 10}, {140, 140}), "");
     EXPECT_EQ(stroke({180, 180}, {10, 10}), "");
 
-    heard.clear(); // the second press of a quick pair has a message of its own
+    heard.clear(); // the second press of a double click has a message of its own
     onInput(nullptr, WM_LBUTTONDBLCLK, 0, MAKELPARAM(10, 10));
     onInput(nullptr, WM_LBUTTONUP, 0, MAKELPARAM(10, 10));
     EXPECT_EQ(heard, "a");
@@ -105,7 +105,7 @@ TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
     EXPECT_EQ(wheel({50, 50}, -1, SCROLL_SIDEBAR), 100);
     EXPECT_EQ(g_scrollTo[SCROLL_SETTINGS], 0);
     EXPECT_EQ(wheel({50, 50}, 5, SCROLL_SIDEBAR), 0);
-    EXPECT_EQ(wheel({250, 50}, 1, SCROLL_MESSAGES), 90); // away from me: older messages
+    EXPECT_EQ(wheel({250, 50}, 1, SCROLL_MESSAGES), 90); // scrolled up: older messages
 }
 
 TEST_F(Mouse, FingersThatTrembleOnATouchpadCloseNoPopup) {
@@ -125,10 +125,10 @@ TEST_F(Mouse, FingersThatTrembleOnATouchpadCloseNoPopup) {
 
 TEST_F(Mouse, AHeldSpaceTurnsARowOfAMenuOnlyOnce) {
     Overlay menu{.kind = OV_MENU};
-    const DWORD later = GetTickCount() + 60'000; // no earlier test has moved the keyboard just before
+    const DWORD later = GetTickCount() + 60'000; // no earlier test has moved the keyboard focus just before
     const MSG first{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 1, .time = later},
         repeated{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 0x40000001, .time = later};
-    EXPECT_FALSE(isUnmeantKey(repeated)); // a line of spaces
+    EXPECT_FALSE(isUnmeantKey(repeated)); // a row of spaces in a text
     g_overlays.push_back(&menu);
     EXPECT_FALSE(isUnmeantKey(first));
     EXPECT_TRUE(isUnmeantKey(repeated));

@@ -20,7 +20,7 @@ void MainWindow::SetUp() {
     Store::SetUp();
     g_prefs = {};
     g_reducedMotion = true;
-    g_wroteAt = 0; // the test before this one
+    g_wroteAt = 0; // typing in earlier tests does not count
     g_scr = Scr::Main;
     g_net.sent = noteRequest;
     openTestWindow(L"QuorvelWindow", WndProc, firstSize, lookedAt ? WS_OVERLAPPEDWINDOW : WS_POPUP);
@@ -30,7 +30,7 @@ void MainWindow::SetUp() {
 }
 
 void MainWindow::TearDown() {
-    g_me.id = 0; // what this test has written waits for nobody
+    g_me.id = 0; // drafts of this test must not be saved
     unsentSignedOut();
     g_focusField = -1;
     for (int i = 0; i < SCROLL_COUNT; i++) g_scroll[i] = g_scrollTo[i] = 0;
@@ -46,8 +46,8 @@ void MainWindow::TearDown() {
 }
 
 void MainWindow::frame() {
-    openFileDialogs();    // no loop takes what was posted
-    g_mo.unasked = false; // whoever looks has read it
+    openFileDialogs();    // no message loop handles what was posted
+    g_mo.unasked = false; // as if the user had read it
     auto paint = [this](HWND window) {
         g_textTap = [this, origin = originOf(window)](const std::wstring& text, RECT r) {
             OffsetRect(&r, origin.x, origin.y);
@@ -57,7 +57,7 @@ void MainWindow::frame() {
         UpdateWindow(window);
         g_textTap = nullptr;
     };
-    for (int i = 0; i < 2; i++) { // what the first one changes shows in the second
+    for (int i = 0; i < 2; i++) { // what the first frame changes shows in the second
         texts.clear();
         paint(g_hwnd);
     }
@@ -82,7 +82,7 @@ void MainWindow::theme(int index) {
     frame();
 }
 
-// ---- eyes ----
+// ---- what the window shows ----
 
 void MainWindow::picture(const std::string& name) {
     EXPECT_EQ(lostWhenMoved([this] { frame(); }), "") << name;
@@ -113,7 +113,7 @@ bool MainWindow::toasted(const std::string& titleOrText) {
     return std::ranges::any_of(g_toasts, [&](const Toast& t) { return t.title == wanted || t.text == wanted; });
 }
 
-// ---- hands ----
+// ---- mouse and keyboard ----
 
 void MainWindow::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
     qvs().inputAt = GetTickCount();
@@ -142,7 +142,7 @@ void MainWindow::move(POINT at) { mouse(WM_MOUSEMOVE, at); }
 
 void MainWindow::press(POINT at) {
     move(at);
-    // A click of its own, by somebody who has read what the window shows.
+    // Counts as a single click by a user who has read what the window shows.
     passTime(10000);
     for (Hit& h : g_mainCtx.hits) h.unread = false;
     mouse(WM_LBUTTONDOWN, at);
@@ -185,7 +185,7 @@ void MainWindow::drag(POINT from, POINT to) {
 static HWND keyboard() { return GetFocus() ? GetFocus() : g_hwnd; }
 
 void MainWindow::key(int vk, int held) {
-    g_mo.unasked = false; // whoever presses it has read the dialog
+    g_mo.unasked = false; // as if the user had read it
     send(keyboard(), held & ALT ? WM_SYSKEYDOWN : WM_KEYDOWN, WPARAM(vk), 1, held);
     bool writes = vk == VK_RETURN || vk == VK_BACK || vk == VK_TAB;
     if (writes && !(held & (CTRL | ALT))) send(keyboard(), WM_CHAR, WPARAM(vk), 1, held);

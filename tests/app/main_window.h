@@ -1,6 +1,6 @@
-// The real main window, in this process and without a service behind it, with eyes and hands.
-// Called by tests of whole dialogs; they need a screen. What is sent can be read with sent(), answers come with
-// receive(). Every act paints afterwards. No time passes: timers run only when a test fires them.
+// The real main window, in this process and without a service, read and used by the test like by a user.
+// Used by tests of whole dialogs; they need a screen. sent() returns what was sent, receive() delivers answers.
+// Every action paints afterwards. No time passes: timers run only when a test fires them.
 #pragma once
 #include <optional>
 
@@ -12,38 +12,38 @@ struct MainWindow : Store {
     enum : int { CTRL = 1, SHIFT = 2, ALT = 4 };
 
     SIZE firstSize{1400, 900};
-    bool lookedAt = false; // a window like others, which comes to the front; else one that nobody looks at
+    bool lookedAt = false; // true: an ordinary window in the foreground; false: a window that is not active
     void SetUp() override;
     void TearDown() override;
 
     void frame();
     void fire(unsigned timer);
     void resize(int width, int height);
-    void theme(int index);                 // of THEMES
-    void picture(const std::string& name); // build/shots/NAME.png, with the popups
+    void theme(int index);                 // an index of THEMES
+    void picture(const std::string& name); // saves build/shots/NAME.png, with the popups
 
-    // The texts of the last frame and of the popups, in pixels of the main window. Of equal ones the last drawn is
-    // found, so a popup's before the window's; `within` looks only at those whose middle lies there.
+    // Finds a text of the last frame or of a popup, in the main window's coordinates. Of equal texts the last drawn one
+    // is found, so one in a popup before one in the window. Only texts with their middle inside `within` count.
     std::optional<RECT> find(const std::string& text, RECT within = ANYWHERE);
-    bool shows(const std::string& part); // of any text
-    std::string textsIn(RECT within);    // a line each
+    bool shows(const std::string& part); // true if any text contains it
+    std::string textsIn(RECT within);    // one text per line
     bool toasted(const std::string& titleOrText);
 
-    int modifiers = 0; // held during the mouse's acts
+    int modifiers = 0; // held during mouse actions
     void move(POINT at);
     void press(POINT at);
     void release(POINT at);
-    void click(POINT at); // into a popup when one lies there
+    void click(POINT at); // clicks into a popup if one lies there
     void click(const std::string& text, RECT within = ANYWHERE);
     void doubleClick(POINT at, const std::function<void()>& between);
     void rightClick(POINT at);
-    void drag(POINT from, POINT to); // with frames on the way
+    void drag(POINT from, POINT to); // with a frame on the way
     static POINT middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
 
-    // To whatever has the keyboard.
+    // Keys go to the control that has the keyboard focus.
     void key(int vk, int held = 0);
-    void type(const std::string& text);           // a frame after each letter
-    void fill(int slot, const std::string& text); // types over all that the box holds; it must be showing
+    void type(const std::string& text);           // paints after each letter
+    void fill(int slot, const std::string& text); // replaces the text of a field, which must be visible
 
     static constexpr RECT ANYWHERE{-100000, -100000, 100000, 100000};
 

@@ -1,4 +1,4 @@
-// Every screen that fills the window, at the moments that nobody plans for.
+// Every screen that fills the window, at unexpected moments.
 #include "app/main_window.h"
 
 #include "app/roof.h"
@@ -119,7 +119,7 @@ TEST_F(Moments, ACallsButtonsStayInSightAboveWhatWaitsToBeSent) {
     receive("voice_ok", {{{"cid", "20"}, {"speak", "1"}}});
     g_pending = {{.name = L"one.png"}, {.name = L"two.png"}};
     frame();
-    const auto below = find("Nobody else is here"), file = find("two.png"); // it stands 84 below the top of its tile
+    const auto below = find("Nobody else is here"), file = find("two.png"); // 84 pixels below its tile's top
     ASSERT_TRUE(below && file);
     EXPECT_LT(below->bottom, file->top - 84);
     g_pending.clear();
@@ -150,7 +150,7 @@ TEST_F(Moments, ACallShowsItsPanelWhereverILook) {
     g_hideChannels = false;
     leaveVoice();
 
-    // What I switched while I hung up is told late, and only the others hear that I left.
+    // After I hang up, a late answer about my state arrives, but the service never says that I left.
     const Rec me = {{"k", "v"}, {"uid", "1"}, {"cid", "20"}, {"jt", "1700000000"}};
     joinVoice(20, false);
     receive("voice_ok", {{{"cid", "20"}, {"speak", "1"}}, me});
@@ -182,13 +182,13 @@ TEST_F(Moments, OnlyAServersOwnScreensGoWithItAndAllWithTheSession) {
 }
 
 TEST_F(Moments, EveryScreenFitsWhateverSizeTheDesktopForcesOnIt) {
-    // 1366 x 768 at scale 1.5 with the desktop's panel, and the halves that tiling desktops make
+    // 1366 x 768 at scale 1.5 with the desktop's panel, and the halves of tiling desktops
     for (SIZE size : {SIZE{870, 472}, SIZE{683, 768}, SIZE{455, 512}, SIZE{960, 300}}) {
         overEveryScreen(
             [&](const Screen& screen, Mo) {
                 if (getenv("QV_TOUR")) picture("tour_" + std::to_string(size.cx) + "_" + screen.name);
                 for (const Hit& region : g_mainCtx.hits) {
-                    const RECT& r = region.rect; // what a list has scrolled away is empty
+                    const RECT& r = region.rect; // scrolled out of a list, a region is empty
                     if (r.left >= r.right || r.top >= r.bottom) continue;
                     EXPECT_TRUE(r.left >= 0 && r.top >= 0 && r.right <= g_W && r.bottom <= g_H)
                         << size.cx << ": " << r.left << " " << r.top << " " << r.right << " " << r.bottom;

@@ -10,7 +10,7 @@ namespace {
 constexpr uint32_t MARK = 0xFF123456;
 
 struct Motion : MainWindow {
-    // Far from all messages. What is written there stays until a frame draws over it.
+    // A pixel far from all messages. What is written there stays until a frame draws over it.
     static uint32_t& corner() {
         return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(g_hwnd->surface))[g_W * 3 - 2];
     }
@@ -26,7 +26,7 @@ TEST_F(Motion, WhatMovesIsDrawnAndNoMore) {
     receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
                       {{"k", "u"}, {"uid", "2"}, {"name", "alba"}},
                       {{"k", "c"}, {"cid", "20"}, {"type", "dm"}, {"peer", "2"}}});
-    selectChannel(20); // its messages are on the way, and what stands for them shines
+    selectChannel(20); // its messages are pending, and their placeholders are animated
     repaint();
     EXPECT_TRUE(runUntil([] { return frameCame() && std::exchange(corner(), MARK) == MARK; }));
     receive("history", {{{"cid", "20"}}});
@@ -61,7 +61,7 @@ TEST_F(Motion, PresencesShareAFrame) {
     EXPECT_TRUE(g_hwnd->needPaint);
 }
 
-// It may last all evening.
+// A call may last all evening.
 TEST_F(Motion, ACallIsPaintedWhenItLooksOther) {
     const auto paints = [] {
         onTimer(TIMER_VOICE);

@@ -1,4 +1,4 @@
-// Long names beside what marks a person: the name gives way.
+// Long names beside tags and badges: the name is shortened.
 #include "app/main_window.h"
 
 #include "base/text.h"
@@ -32,7 +32,7 @@ TEST_F(Names, GiveWayToTheTagOfARole) {
         const int whole = textSize(F[FONT_TINY], W(tag));
         EXPECT_GE(mark->right - mark->left, whole) << tag;
 
-        at += 50; // another place each time: a second click on the same one closes the card
+        at += 50; // another place each time: a second click on the same place closes the card
         openProfileCard(2, 7, {at, 300, at + 20, 320});
         frame();
         ASSERT_FALSE(g_overlays.empty());

@@ -1,4 +1,4 @@
-// The end of a session, and what the session owes the service.
+// What the end of a session leaves behind, and what the client reports to the service during one.
 #include "app/packets/dispatcher.h"
 
 #include "app/main_window.h"
@@ -80,7 +80,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_up.active = true;
     g_formErr = L"old";
     openModal(Mo::Settings);
-    openSubModal(Mo::Confirm); // the settings are on hold under a question
+    openSubModal(Mo::Confirm); // the settings are on hold below a question
 
     signedOut(L"You were signed out.");
     EXPECT_TRUE(finishDiskWork());
@@ -112,7 +112,7 @@ TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
     EXPECT_FALSE(g_f[FIELD_LOGIN_PASSWORD].revealed);
     EXPECT_TRUE(g_overlays.empty() && g_desk.empty());
     frame();
-    type("mira"); // in place of the name that was there
+    type("mira"); // replaces the name that was there
     EXPECT_EQ(ftext(FIELD_LOGIN), L"mira");
 }
 
@@ -153,7 +153,7 @@ TEST_F(Session, AnInviteWaitsUntilNothingIsInItsWay) {
     g_net.state = NET_UP;
     for (const Mo kind : {Mo::PluginMaker, Mo::Confirm, Mo::Settings}) {
         g_mo.kind = kind;
-        g_crop.open = kind == Mo::Settings; // for a new picture
+        g_crop.open = kind == Mo::Settings; // a cropper is open for a new picture
         tryPendingInvite();
         EXPECT_EQ(g_pendingInvite, "Ab3dE9");
         EXPECT_EQ(g_mo.kind, kind);
@@ -161,7 +161,7 @@ TEST_F(Session, AnInviteWaitsUntilNothingIsInItsWay) {
     g_crop = {};
     EXPECT_EQ(sentTypes(), "");
 
-    g_mo.kind = Mo::Image; // holds nothing that could be lost
+    g_mo.kind = Mo::Image; // a picture that is only viewed: closing it loses nothing
     tryPendingInvite();
     EXPECT_EQ(g_pendingInvite, "");
     EXPECT_EQ(sentTypes(), "invite_info ");
@@ -202,7 +202,7 @@ TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
     }
 }
 
-// The service gives back what it heard last: after a lost connection, and at the next start.
+// The service restores the last status that it heard: after a lost connection, and at the next start.
 TEST_F(Session, NobodyStaysIdleBecauseTheServiceDidNotHearOfTheReturn) {
     auto at = [](DWORD away, NetState connection) {
         g_net.state = connection;
@@ -217,9 +217,9 @@ TEST_F(Session, NobodyStaysIdleBecauseTheServiceDidNotHearOfTheReturn) {
     EXPECT_EQ(sentTypes(), "presence presence ");
 
     EXPECT_EQ(at(600001, NET_UP), "idle");
-    standIn(""); // at the end
+    standIn(""); // at the client's exit
     EXPECT_EQ(sent().back().g("status"), "online");
-    g_me.status = "idle"; // chosen
+    g_me.status = "idle"; // chosen by the user
     standIn("");
     EXPECT_EQ(sentTypes(), "");
 

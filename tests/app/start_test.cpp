@@ -1,4 +1,4 @@
-// The program as a person starts it, starts it again and ends it.
+// Starting the program, starting it again and ending it.
 #include <gtest/gtest.h>
 
 #include "app/shell.h"
@@ -63,7 +63,7 @@ std::string outputOf(const std::string& command) {
     return out;
 }
 
-// One more screen, without a window manager, on which programs start while it exists.
+// Another X server without a window manager. Programs that start while this object exists open there.
 struct Screen {
     std::string before = getenv("DISPLAY");
     int server = -1;
@@ -90,8 +90,8 @@ struct Screen {
 };
 } // namespace
 
-// What most people have in place of the small window manager of the other tests: one that gives the keyboard only to
-// whom the user has just asked for, and a language of their own.
+// On an ordinary desktop: its window manager activates only windows that the user has just asked for, and it is set to
+// German. The other tests use a minimal window manager.
 TEST_F(Start, ASecondOneBringsTheKeyboardAlong) {
     const Variable locales("LOCPATH", home.path.c_str()), language("LANG", "de_DE.UTF-8");
     outputOf("localedef -i de_DE -f UTF-8 '" + home.path + "/de_DE.UTF-8'");
@@ -133,7 +133,7 @@ TEST_F(Start, GreetsTheServiceAndEndsWhenItsWindowIsClosed) {
 }
 
 TEST_F(Start, EndsAtOnceWhateverItWaitsFor) {
-    service.silence(true); // it connects, and nobody answers
+    service.silence(true); // it connects, and the service does not answer
     Program connecting(home, here());
     ASSERT_TRUE(Driver(connecting.pid).open());
     connecting.stop();
@@ -161,7 +161,7 @@ TEST_F(Start, HasAnotherTipThanTheLastTime) {
     for (const char* tip : {"Server owners can hide their crown", "Right-click a person"}) {
         Person mira(home, here());
         EXPECT_TRUE(mira.sees(std::string("Did you know? ") + tip, 6000))
-            << mira.allTexts(); // the next comes after 7 s
+            << mira.allTexts(); // the next tip comes after 7 s
         mira.client.stop();
         EXPECT_EQ(mira.client.status(), 0);
     }
@@ -174,7 +174,7 @@ TEST_F(Start, TwoAtOnceOpenOneWindow) { // a double click in a panel
     EXPECT_NE(one.status(0), other.status(0));
 }
 
-// The link is clicked before the first client has signed in: it waits, then opens.
+// The link is clicked before the first client has signed in, so it has to wait.
 TEST_F(Start, ASecondStartHandsItsInviteOver) {
     Standin::Id uid = service.addUser("mira");
     service.addServer("Harbour", uid);
@@ -189,13 +189,13 @@ TEST_F(Start, ASecondStartHandsItsInviteOver) {
     EXPECT_EQ(first.status(), 0);
 }
 
-// At another desk of the same user, such as one that he reaches from afar.
+// On another screen of the same user, such as a remote desktop.
 TEST_F(Start, MovesToAnotherScreenWhenTheUserWantsThat) {
     home.signIn(service, service.addUser("mira"));
     Person first(home, here());
     ASSERT_TRUE(first.sees("mira"));
     Screen another;
-    Folder programs; // his answer, in place of the window that asks
+    Folder programs; // contains the script that answers in place of a real dialog
     const Variable path("PATH", (programs.path + ":" + getenv("PATH")).c_str());
     programs.write("zenity", "#!/bin/sh\necho \"$@\" >'" + programs / "asked" + "'; exit 1", 0755);
     EXPECT_EQ(Program(home, here()).status(), 0);
@@ -209,7 +209,7 @@ TEST_F(Start, MovesToAnotherScreenWhenTheUserWantsThat) {
     EXPECT_TRUE(Driver(second.pid).open());
 }
 
-// Signed in, closing puts the window out of the way. Closed there as well, it means the program.
+// While signed in, closing the window only minimises it. Closing it again while it is minimised ends the program.
 TEST_F(Start, HidesWhenItIsClosedAndComesBackWhenItIsStartedAgain) {
     Standin::Id uid = service.addUser("mira");
     service.addServer("Harbour", uid);
@@ -225,7 +225,7 @@ TEST_F(Start, HidesWhenItIsClosedAndComesBackWhenItIsStartedAgain) {
 
     mira.hand.close();
     ASSERT_TRUE(eventually([&] { return !mira.hand.open(); }));
-    int status = -1; // while the window is still on its way out, another close is part of a double click
+    int status = -1; // while the window is still being hidden, another close counts as part of a double click
     eventually([&] {
         mira.hand.close();
         return (status = mira.client.status(500)) != -1;
@@ -259,7 +259,7 @@ TEST_F(Start, IsAsLargeAsTheDesktopWantsAndItsScreenAllows) {
     Program client(home, here());
     Driver hand(client.pid);
     EXPECT_EQ(hand.width(), 1320 * 168 / 96);
-    EXPECT_LT(hand.height(), 1000); // though the smallest window would be 1120
+    EXPECT_LT(hand.height(), 1000); // though the smallest window would be 1120 high
     const std::string icon = outputOf("xprop -id $(xdotool search --onlyvisible --class quorvel) 32c _NET_WM_ICON");
     EXPECT_TRUE(icon.starts_with("_NET_WM_ICON(CARDINAL) = 64, 64, 0, ")) << icon.substr(0, 80);
 }
@@ -271,7 +271,7 @@ TEST_F(Start, IsAnotherProgramForTheScreenShare) {
     worker.insert(worker.end(), area.begin(), area.end());
     EXPECT_EQ(Program(home, probe).status(), 3);
 
-    // Beside a running client, and until its input ends; only packets may come out.
+    // The worker runs beside a client until its input ends. Only packets may appear in its output.
     Program client(home, here());
     ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
     Program share(home, worker);

@@ -1,4 +1,4 @@
-// What somebody had begun when the client ended, however it did, stands where it was at the next start.
+// Whatever the user had begun when the client ended, in any way, is there again at the next start.
 #include "base/secret.h"
 #include "driver/person.h"
 #include "platform/support.h"
@@ -26,7 +26,8 @@ struct Unfinished : testing::Test {
         EXPECT_EQ(person->client.status(), signal == SIGKILL ? 1000 + signal : 0);
         person.reset();
     }
-    void goTo(const std::string& channel) { // its name stands in the list and, once it is open, above the messages
+    void goTo(const std::string&
+                  channel) { // the name stands in the channel list and, once the channel is open, above the messages
         person->press(channel);
         ASSERT_TRUE(eventually([&] { return person->focused().focused; }));
     }
@@ -38,7 +39,7 @@ struct Unfinished : testing::Test {
         ASSERT_TRUE(stands(text)) << person->allTexts();
     }
 
-    // All that is there, opened as the client would.
+    // Returns all saved drafts, decrypted as the client does it.
     std::string onDisk() const {
         Variable user("HOME", home.path.c_str()), config("XDG_CONFIG_HOME", nullptr);
         std::error_code none;
@@ -74,7 +75,7 @@ TEST_F(Unfinished, DraftsStandInTheirChannelsAfterAnyEnd) {
     ASSERT_TRUE(stands("for general")) << person->allTexts();
     person->hand.type(", too");
     ASSERT_TRUE(stands("for general, too"));
-    end(SIGTERM); // at once, as a log-out does
+    end(SIGTERM); // immediately, as at a log-out
 
     start();
     ASSERT_TRUE(stands("for general, too")) << person->allTexts();
@@ -133,7 +134,7 @@ TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
         ASSERT_TRUE(isOnDisk(text));
         if (round == 0) service.ignore("msg_send");
         person->hand.press("Return");
-        std::this_thread::sleep_for(std::chrono::milliseconds(rand_r(&dice) % 60)); // any moment will do
+        std::this_thread::sleep_for(std::chrono::milliseconds(rand_r(&dice) % 60)); // any moment
         end(round % 2 ? SIGTERM : SIGKILL);
         service.behave();
 
@@ -142,7 +143,7 @@ TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
         const auto waitsAbove = [&] { return bool(person->find("ot sent: " + text)); }; // "Not" or "Perhaps not"
         const auto comesBack = [&] { return stands() || waitsAbove(); };
         if (!posted(text) || round == 0) { EXPECT_TRUE(eventually(comesBack, 10000)) << person->allTexts(); }
-        const auto throwsAway = [&] { // killed in that moment, it may stand there though it was posted
+        const auto throwsAway = [&] { // killed at that moment, the client may restore a text that was posted
             if (waitsAbove()) person->press("ot sent: " + text), eventually(stands);
             if (stands()) person->hand.press("ctrl+a"), person->hand.press("BackSpace");
             return onDisk().empty();

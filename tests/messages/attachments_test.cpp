@@ -1,4 +1,4 @@
-// What hangs on messages: which kind a file is, the room it takes, its tiny preview, what a click does, saving.
+// Attachments of messages: the kind of a file, its size on the screen, its tiny preview, what a click does, and saving.
 #include "messages/view/attachments.h"
 
 #include "base/text.h"
@@ -98,7 +98,7 @@ TEST(TinyPreview, IsSmoothedOnceAndNeverLarge) {
     std::string whole = standin::Canvas(30, 30).jpeg(60);
     for (size_t cut = 7; cut < whole.size(); cut += 7) EXPECT_TRUE(refused(whole.substr(0, cut))) << cut;
     unsigned seed = 1;
-    for (int i = 0; i < 300; i++) { // damaged anywhere: any answer, but no harm
+    for (int i = 0; i < 300; i++) { // damaged at random: any result is right, but the sanitizers must find nothing
         std::string file = whole;
         for (int k = 0; k < 3; k++) {
             seed = seed * 1103515245 + 12345;
@@ -176,7 +176,7 @@ TEST_F(AttachmentFrame, ASpoilerIsUncoveredFirstAndViewedThen) {
     EXPECT_EQ(g_mo.fid, "f1");
 }
 
-// Its sender's client told how the file lies. Nothing below it moves when the picture comes.
+// The sender's client reported the size without the photo's rotation. Nothing below may move when the picture loads.
 TEST_F(AttachmentFrame, APhotoThatTurnsOutToStandHasAFrameOfItsShape) {
     const Att att = attachment(L"a.jpg", 400, 300);
     g_dl[att.fid].image = std::make_shared<Gdiplus::Bitmap>(300, 400);
@@ -238,7 +238,7 @@ TEST(Embeds, OnlyTheAddressOfAGifAloneBecomesThePicture) {
     }
 }
 
-// ---- saving; a small script stands in for the desktop's file chooser ----
+// ---- saving; a small script replaces the desktop's file chooser ----
 
 struct Saving : Store {
     Folder folder;
@@ -251,7 +251,7 @@ struct Saving : Store {
     }
     void save() const {
         saveAttachment(att);
-        openFileDialogs(); // no loop takes what was posted
+        openFileDialogs(); // no message loop handles what was posted
         finishDiskWork();
         endDiskWork();
     }
@@ -278,7 +278,7 @@ TEST_F(Saving, WritesWhatIsLoaded) {
     }
     EXPECT_EQ(lastToast().text, L"Couldn't write that file.");
     {
-        FullDisk disk(0); // nothing but the last, buffered bytes: the disk complains when the file is closed
+        FullDisk disk(0); // all bytes are still buffered, so the error comes only when the file is closed
         loaded("short");
         save();
     }

@@ -1,5 +1,5 @@
-// A hand that clicks on names while others write: what has lain still for half a second takes every click.
-// QUOR_CLICKS gives the number of clicks on each kind of channel.
+// Clicks on names while others write: a name that has lain still for half a second must take every click.
+// QUOR_CLICKS sets the number of clicks for the quiet and the busy channel.
 #include <atomic>
 
 #include "driver/person.h"
@@ -29,7 +29,8 @@ struct Clicks : testing::Test {
         service.say(cid, people[size_t(n * 7 % 5)], "Line " + std::to_string(n) + std::string(size_t(n % 3 * 60), 'x'));
     }
 
-    // The names above the messages, lowest last. The member list stands further right, the channels further left.
+    // Returns the authors' names above the messages, the lowest last. The member list is further right, the channel
+    // list further left.
     std::vector<Seen> authors(const Person& person) const {
         std::vector<Seen> found;
         for (const Seen& s : person.look())
@@ -73,7 +74,7 @@ TEST_F(Clicks, CountOnWhatHasLainStill) {
                 if (const Seen now = place(); !same(now, aim)) aim = now, since = std::chrono::steady_clock::now();
             }
             person.hand.move(aim.x(), aim.y());
-            if (!aim || !stays(aim)) continue; // somebody was quicker
+            if (!aim || !stays(aim)) continue; // a new message has moved it
             person.hand.click(aim.x(), aim.y());
             std::this_thread::sleep_for(milliseconds(60));
             const bool moved = !stays(aim);

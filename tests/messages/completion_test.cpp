@@ -1,4 +1,4 @@
-// What helps while one writes: names, channels, emoji and commands are completed, words are formatted.
+// Help while writing: names, channels, emoji and commands are completed, words are formatted.
 #include "messages/composer.h"
 
 #include <random>
@@ -8,7 +8,7 @@
 #include "servers/presence.h"
 #include "store/people.h"
 
-// In a large server not everybody is looked at; the offer is the one of a search through all.
+// In a large server not all members are examined. Still the result must equal that of a search through all of them.
 TEST_F(Composer, OffersTheBestOfManyMembers) {
     std::mt19937 random(5);
     auto word = [&random](const std::wstring& letters, size_t most) {
@@ -61,7 +61,7 @@ TEST_F(Composer, OffersTheBestOfManyMembers) {
 
 TEST_F(Composer, CompletesTheWordBeforeItSends) {
     type("@al");
-    key(VK_RETURN); // no frame came in between
+    key(VK_RETURN); // without a frame in between
     EXPECT_EQ(text(), "@alba ");
     EXPECT_TRUE(sent("msg_send").empty());
     key(VK_RETURN);
@@ -74,13 +74,13 @@ TEST_F(Composer, CompletesTheWordBeforeItSends) {
     EXPECT_EQ(chosen(), "@here");
     key(VK_DOWN);
     EXPECT_EQ(chosen(), "alba");
-    for (int i = 0; i < 3; i++) key(VK_DOWN); // over the heading
+    for (int i = 0; i < 3; i++) key(VK_DOWN); // past the heading
     EXPECT_EQ(chosen(), "@everyone");
     key(VK_TAB);
     EXPECT_EQ(text(), "@everyone ");
 }
 
-// Nothing takes the place of a name that was written out.
+// A name that was typed in full is never replaced.
 TEST_F(Composer, ANameThatStandsThereStays) {
     g_users[20].name = g_users[20].display = "sam";
     g_users[20].status = "offline";
@@ -94,7 +94,7 @@ TEST_F(Composer, ANameThatStandsThereStays) {
     g_users[23].name = "kaito";
     g_users[24].name = "teapot";
     for (long long uid = 20; uid < 40; uid++) g_members[7][uid] = {}, personChanged(uid);
-    g_users[40].name = "kai"; // elsewhere
+    g_users[40].name = "kai"; // not a member of this server
     g_friends[40] = "friend";
     g_users[41].name = "tea";
     personChanged(40);
@@ -116,16 +116,16 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         {"/warn @sam", 0, VK_RETURN, "", "/warn @sam"},
         {"thanks @sam.", 0, VK_RETURN, "", "thanks @sam."},
         {"thanks @kai", 0, VK_RETURN, "", "thanks @kai"},
-        {"@tea", 0, VK_RETURN, "@teapot ", ""}, // nobody means a stranger
+        {"@tea", 0, VK_RETURN, "@teapot ", ""}, // a user who is neither member nor friend doesn't count
         {"/clear", 0, VK_RETURN, "", "/clear"},
         {"read #news", 0, VK_RETURN, "", "read <#25>"},
         {"we are #1", 0, VK_RETURN, "", "we are #1"},
         {":OO", 0, VK_RETURN, "", ":OO"},
         {"@s", 0, VK_RETURN, "", "@s"},
-        {"thanks @alba for it", 9, VK_RETURN, "", "thanks @alba for it"}, // within the name
+        {"thanks @alba for it", 9, VK_RETURN, "", "thanks @alba for it"}, // the caret is inside the name
         {"@alba", 0, VK_TAB, "@alba ", ""},
         {"@SAM", 0, VK_TAB, "@sam ", ""},
-        {"@alba said so", 8, VK_TAB, "@alba said so", ""}, // there is a blank already
+        {"@alba said so", 8, VK_TAB, "@alba said so", ""}, // there is a space already
         {"@Samira", 0, VK_RETURN, "@ira ", ""},
         {"@s", 0, VK_TAB, "@sam.b ", ""},
         {"#te", 0, VK_RETURN, "#team-1 ", ""},
@@ -147,7 +147,7 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         fset(FIELD_COMPOSER, L"");
     }
     type("@sam");
-    key(VK_DOWN); // chosen by hand, it is meant
+    key(VK_DOWN); // a row chosen with the arrow keys counts
     key(VK_RETURN);
     EXPECT_EQ(text(), "@sam.b ");
     fset(FIELD_COMPOSER, L"");
@@ -173,13 +173,13 @@ TEST_F(Composer, CompletesNamesOfEveryScriptInFrontOfAText) {
         SendMessageW(control(), EM_SETSEL, 0, 0);
         type(typed);
         frame();
-        key(typed[1] == 'a' ? VK_RETURN : VK_TAB); // Enter posts no "@albacan"
+        key(typed[1] == 'a' ? VK_RETURN : VK_TAB); // Enter would post "@albacan"
         EXPECT_EQ(text(), std::string(inserted) + "can you look?");
     }
     fset(FIELD_COMPOSER, L"");
 }
 
-// Somebody comes or goes between the choice and the key, or between the look and the click.
+// Members come online or go offline between the choice and the key, or between the press and the release.
 TEST_F(Composer, WhoWasChosenStaysChosen) {
     for (long long uid = 10; uid < 30; uid++) {
         g_users[uid].name = g_users[uid].display = "al" + std::to_string(uid);
@@ -202,7 +202,7 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
         turns(10, "offline");
         turns(18, "offline");
         EXPECT_EQ(chosen(), wanted);
-        turns(10, "online"); // and pushes the last one out
+        turns(10, "online"); // which pushes the last row out of the list
         turns(18, "online");
         EXPECT_EQ(chosen(), wanted);
         key(VK_TAB);
@@ -212,7 +212,7 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
     type("@al1");
     frame();
     key(VK_DOWN);
-    type("9"); // another question
+    type("9"); // another query
     frame();
     EXPECT_EQ(chosen(), "al19");
 
@@ -235,7 +235,7 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
     fset(FIELD_COMPOSER, L"");
 }
 
-// Two channels may have one name: it is the one that was picked, or stood there.
+// Two channels may have the same name: the link keeps the channel that was chosen, or that it had before.
 TEST_F(Composer, ALinkKeepsItsChannel) {
     g_channels[9] = g_channels[5];
     g_channels[9].pos = 99;
@@ -261,7 +261,7 @@ TEST_F(Composer, ALinkKeepsItsChannel) {
     type("and ");
     pick(0);
     type("or #dev, `#dev`");
-    selectChannel(6); // a draft
+    selectChannel(6); // becomes a draft
     selectChannel(5);
     EXPECT_EQ(text(), "see #dev and #dev or #dev, `#dev`");
     EXPECT_EQ(posted(), "see <#9> and <#5> or <#5>, `#dev`");
@@ -283,7 +283,7 @@ TEST_F(Composer, WhoHasDeletedHisAccountIsShownQuietly) {
     const char* const why = "This account doesn't exist any more.";
     const auto refuse = [&] { receive("error", {{{"ctx", "profile_get"}, {"msg", why}}}), frame(); };
     g_channels[8].kind = CH_DM;
-    g_channels[8].peer = 99; // no record tells who that was
+    g_channels[8].peer = 99; // there is no record of that user
     g_chan[8].loaded = true;
     selectChannel(8);
     frame();
@@ -351,7 +351,7 @@ TEST_F(Composer, EscapeClosesTheListForThisWordOnly) {
     key(VK_ESCAPE);
     key(VK_RETURN);
     ASSERT_EQ(sent("msg_send").size(), 1u);
-    type("@"); // the next message begins at the same place
+    type("@"); // the next message begins at the same position
     EXPECT_EQ(chosen(), "alba");
 }
 

@@ -1,4 +1,4 @@
-// Writing, in the real main window without a service behind it: a server with two channels, and three people in it.
+// The composer in the real main window, without a service: a server with two channels and three people.
 #pragma once
 #include <opus/opus.h>
 
@@ -42,7 +42,7 @@ struct Composer : MainWindow {
         g_pending.clear();
         g_up = {};
         uploadResume();
-        g_me.id = 0; // nothing waits for it
+        g_me.id = 0; // drafts of this test must not be saved
         unsentSignedOut();
         g_plCmds.clear();
         g_plCmdsReq.clear();
@@ -55,17 +55,17 @@ struct Composer : MainWindow {
         g_typedAt -= 60000;
         frame();
     }
-    static std::string notSent() { // above the composer
+    static std::string notSent() { // what the row above the composer shows
         long long first = 0;
         return U(whatWaits(g_selChan, first));
     }
-    static std::string resumed() { // by a click there
+    static std::string resumed() { // brings that text back, as by a click on the row
         long long first = 0;
         whatWaits(g_selChan, first);
         resumeInstead(first);
         return first ? text() : "";
     }
-    // Straight into the composer, and with no frame afterwards: quicker than the window paints.
+    // Types directly into the composer, without a frame afterwards: faster than the window paints.
     static void type(const std::string& text) {
         for (wchar_t c : W(text)) SendMessageW(control(), WM_CHAR, WPARAM(c), 1);
     }
@@ -77,11 +77,11 @@ struct Composer : MainWindow {
     static std::vector<Pkt> sent(const std::string& type) {
         std::vector<Pkt> packets = Store::sent();
         std::erase_if(packets, [&](const Pkt& p) { return p.type != type; });
-        g_net.queuedBytes = 0; // as if they had left
+        g_net.queuedBytes = 0; // as if they had been sent
         return packets;
     }
     using Store::sent;
-    // What the disk and the decoder have to tell comes first.
+    // Waits for such packets, while results of the disk and of the picture decoder are handled.
     static std::vector<Pkt> soon(const std::string& type) {
         std::vector<Pkt> packets;
         EXPECT_TRUE(eventually([&] {
@@ -91,7 +91,7 @@ struct Composer : MainWindow {
         })) << type;
         return packets;
     }
-    // It begins with what this one has written down, and finds that text posted.
+    // Starts again with the drafts that this run has saved. Meanwhile `posted` has appeared in the channel.
     static void nextRun(long long cid, const std::string& posted) {
         const std::vector<Rec> records = unsentRecords();
         g_me.id = 0;
@@ -107,7 +107,7 @@ struct Composer : MainWindow {
     }
     static std::string chosen() { return g_ac.rows.empty() ? "" : U(g_ac.rows.at(size_t(g_ac.sel)).label); }
 
-    // Silence, 20 ms each.
+    // Encoded silence, 20 ms each.
     static std::vector<std::string> frames(int count) {
         OpusEncoder* encoder = opus_encoder_create(48000, 1, OPUS_APPLICATION_VOIP, nullptr);
         std::vector<std::string> out;

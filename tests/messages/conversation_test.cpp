@@ -1,10 +1,10 @@
-// Two people at two windows talk with each other: what one of them writes, sends and changes, the other one gets whole
-// and once, whatever becomes of the connection meanwhile.
+// Two users at two clients: what one of them writes, sends and changes arrives at the other completely and once, even
+// if the connection is lost meanwhile.
 #include "driver/person.h"
 
 namespace {
 
-// Sets a variable for the programs that are started while it lives.
+// Sets an environment variable for the programs that are started while this object exists.
 class Given {
 public:
     Given(const char* name, const std::string& value) : name(name), before(getenv(name) ? getenv(name) : "") {
@@ -32,7 +32,7 @@ std::string noise(size_t size) {
     return out;
 }
 
-const int PATIENCE = 120000; // for many megabytes on a busy machine
+const int PATIENCE = 120000; // ms, for many megabytes on a busy machine
 
 struct Conversation : testing::Test {
     Standin service;
@@ -49,13 +49,14 @@ struct Conversation : testing::Test {
             chooser(*home, "exec cat '" + home->path + "/chosen'");
         }
     }
-    static void chooser(const PersonsHome& home, const std::string& script) { // in place of the desktop's
+    static void chooser(const PersonsHome& home, const std::string& script) { // replaces the desktop's file chooser
         std::string path = home.path + "/zenity";
         put(path, "#!/bin/sh\n" + script + "\n");
         chmod(path.c_str(), 0755);
     }
 
-    // Somebody who sees the channel. The next one comes after that: a window that opens takes the keys away.
+    // Starts a client and waits until it can type. The next client must start after that, because its window takes the
+    // keyboard.
     std::unique_ptr<Person> comesIn(const PersonsHome& home) const {
         Given path("PATH", home.path + ":" + before);
         auto person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
@@ -79,7 +80,7 @@ struct Conversation : testing::Test {
     }
     static void write(Person& person, const std::string& text) {
         goTo(person);
-        person.hand.press("ctrl+a"); // in place of a text that is being edited
+        person.hand.press("ctrl+a"); // replaces a text that is being edited
         person.hand.type(text);
         ASSERT_TRUE(eventually([&] { return composer(person).text == text; })) << person.allTexts();
         person.hand.press("Return");
@@ -95,13 +96,13 @@ struct Conversation : testing::Test {
         return std::count_if(all.begin(), all.end(), [&](const Seen& s) { return !s.field && s.text == text; });
     }
 
-    // Saves a file of the message with this text.
+    // Saves a file of the message with this text, and returns its content.
     static std::string saved(Person& person, const PersonsHome& home, const std::string& text, const std::string& name,
                              size_t size) {
         std::string path = home.path + "/saved " + name;
         put(home.path + "/chosen", path);
         person.choose(text, "Save " + name);
-        std::error_code none; // of a file that is not there yet
+        std::error_code none; // the file may not exist yet
         eventually([&] { return std::filesystem::file_size(path, none) >= size && !none; }, PATIENCE);
         return contentOf(path);
     }
@@ -132,7 +133,7 @@ TEST_F(Conversation, HasRepliesEditsReactionsAndDeletions) {
     a.choose(why, "Add reaction");
     Seen search;
     ASSERT_TRUE(eventually([&] { return bool(search = a.find("Find a reaction")); }));
-    a.clickAt(search.left - 16, search.top + 136); // the first of the second row
+    a.clickAt(search.left - 16, search.top + 136); // the first emoji of the second row
     EXPECT_TRUE(eventually([&] { return count(b, "1") == 1; })) << b.allTexts();
 
     b.choose(why, "Delete message");
@@ -182,7 +183,7 @@ TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
     const std::string voice = saved(b, tovis, "0:0", "voice-message.ogg", 2000);
     EXPECT_EQ(composer(a).text, "Listen") << "that is another message";
     EXPECT_EQ(voice.substr(0, 4), "OggS");
-    EXPECT_GT(voice.size(), 2000u); // more than its head
+    EXPECT_GT(voice.size(), 2000u); // more than its header
 }
 
 TEST_F(Conversation, GoesOnWhileAFileIsChosen) {
@@ -193,7 +194,7 @@ TEST_F(Conversation, GoesOnWhileAFileIsChosen) {
     goTo(a);
     attach(a, miras, "");
     ASSERT_TRUE(eventually([&] { return !contentOf(started).empty(); }));
-    a.hand.type("Wait"); // until the dialog shows, which this one never does
+    a.hand.type("Wait"); // keys wait until the dialog shows, which never happens here
     write(b, "Which file?");
     EXPECT_TRUE(a.sees("Which file?"));
     EXPECT_EQ(composer(a).text, "Wait");
@@ -202,8 +203,8 @@ TEST_F(Conversation, GoesOnWhileAFileIsChosen) {
     EXPECT_NE(kill(std::stoi(contentOf(started)), 0), 0) << "the dialog is still there";
 }
 
-// The connection ends before the service has heard a message, after that but before it answers, and after each of its
-// answers during an upload. What did not arrive leaves again by itself.
+// The connection is lost before the service has read a message, after that but before it answers, and after each of its
+// answers during an upload. What did not arrive must be sent again without the user.
 TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
     auto first = comesIn(miras);
     Person& a = *first;
@@ -238,8 +239,9 @@ TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
 
     for (int frames = 1; frames <= 5; frames++) {
         const std::string text = "file " + std::to_string(frames);
-        const std::string name = "log" + std::to_string(frames) + ".txt"; // keys count only once it shows in the strip
-        put(miras.path + "/" + name, noise(300000));                      // two chunks
+        const std::string name =
+            "log" + std::to_string(frames) + ".txt"; // keys count only once this name shows above the composer
+        put(miras.path + "/" + name, noise(300000)); // two chunks
         goTo(a);
         attach(a, miras, miras.path + "/" + name + "\n");
         ASSERT_TRUE(eventually([&] { return bool(composer(a)) && a.find(name); }));

@@ -1,4 +1,4 @@
-// What is half-written waits: for its channel, its account and the next run.
+// Half-written texts are kept: for their channel, their account and the next run.
 #include "messages/composer.h"
 
 #include "app/shell.h"
@@ -22,7 +22,8 @@ TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
         const RECT& r = g_f[FIELD_COMPOSER].curRect;
         EXPECT_EQ(r.bottom - r.top, std::min(lines, 8) * line);
     }
-    for (int chosen : {FIELD_COMPOSER, FIELD_MESSAGE_SEARCH}) { // who had the keys before, or took them meanwhile
+    for (int chosen :
+         {FIELD_COMPOSER, FIELD_MESSAGE_SEARCH}) { // the field with the keyboard before, or the one chosen meanwhile
         SetFocus(control());
         g_channels[5].perms = 0;
         frame();
@@ -37,7 +38,7 @@ TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
     EXPECT_EQ(text(), "1\n2\n3\n4\n5\n6\n7\n8\n9");
 }
 
-// Quicker than the window paints: a key may follow the click at once.
+// Faster than the window paints: a key may follow the click immediately.
 TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     Folder folder;
     folder.write("notes.txt", "notes");
@@ -51,7 +52,7 @@ TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     type("for random");
     goHome();
 
-    g_up.active = true; // somewhere else
+    g_up.active = true; // an upload in another channel
     selectChannel(5);
     type("!");
     EXPECT_EQ(text(), "for dev!");
@@ -64,7 +65,7 @@ TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     ASSERT_EQ(packets.size(), 1u);
     EXPECT_EQ(packets[0].g("cid") + packets[0].g("content") + packets[0].g("reply"), "6for random");
 
-    startReply(8); // nothing is written yet
+    startReply(8); // a reply without any text yet
     selectChannel(5);
     receive("msg_del", {{{"cid", "6"}, {"mid", "8"}}});
     selectChannel(6);
@@ -93,7 +94,7 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
 }
 
-// The program was killed, and his telephone has written meanwhile.
+// The program was killed, and meanwhile the user has written on their phone.
 TEST_F(Composer, WhatWasNeverSentStillStandsThere) {
     type("Bring");
     nextRun(5, "Bring the boat home");
@@ -117,7 +118,7 @@ TEST_F(Composer, AnEditWhoseMessageIsGoneIsOffered) {
 TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     const std::vector<Rec> page = {{{"cid", "5"}, {"more", "0"}},
                                    {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}};
-    g_chan[5].missingFrom = 5; // somebody reads far back
+    g_chan[5].missingFrom = 5; // the user reads far back
     key(VK_UP);
     type(" and ew");
     for (int vk : {VK_LEFT, VK_LEFT}) key(vk);
@@ -156,7 +157,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     EXPECT_EQ(g_editing, 0);
 }
 
-// A reader far back pages on meanwhile. And the newest page may never come.
+// A reader far back loads other pages meanwhile, and the newest page may never arrive.
 TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
     g_chan[5].missingFrom = 5;
     for (const char* before : {"5", ""}) g_net.send(Pkt("history").s("cid", 5).s("before", before));
@@ -173,7 +174,7 @@ TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
     EXPECT_EQ(sent("msg_send").size(), 1u);
 }
 
-// Up, before the service has said a word of what was just sent.
+// The user presses Up before the service has answered what was just sent.
 TEST_F(Composer, ATextIsEditedWhileItIsOnItsWay) {
     const auto said = [this](const char* mid, const char* words) {
         receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", words}}});
@@ -263,7 +264,7 @@ TEST_F(Composer, AnEditThatIsStillBeingTypedFindsItsMessage) {
 }
 
 TEST_F(Composer, ATextThatIsEmptiedBeforeItLeavesDoesNot) {
-    stopWaiting(); // no line
+    stopWaiting(); // no connection
     type("oops");
     key(VK_RETURN);
     key(VK_UP);
@@ -289,7 +290,7 @@ TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_send").at(0).g("content"), "at 200");
 
-    key(VK_UP); // once more, and goes to look something up
+    key(VK_UP); // edits it once more, and switches the channel meanwhile
     type("0");
     selectChannel(6);
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
@@ -313,7 +314,7 @@ TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
 TEST_F(Composer, AnEditComesUpOnlyByItsWritersOwnDoing) {
     for (const char* mid : {"10", "11"})
         receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", "old"}}});
-    for (bool refused : {false, true}) { // or left half done for a reply
+    for (bool refused : {false, true}) { // or left unfinished for a reply
         startEdit(10, "old");
         type(" and new");
         refused ? key(VK_RETURN) : startReply(9);
@@ -369,7 +370,7 @@ TEST_F(Composer, AHalfTextHasItsCaretWhereItWas) {
     EXPECT_EQ(text(), "Bring the big boat");
 }
 
-// Accepted, he writes on at once; the service may see it differently.
+// The user writes immediately after accepting a message request, which the service may still refuse.
 TEST_F(Composer, ARefusedAcceptLetsHimEndHisSentence) {
     g_net.sent = noteRequest;
     g_channels[70].kind = CH_DM;
@@ -384,7 +385,7 @@ TEST_F(Composer, ARefusedAcceptLetsHimEndHisSentence) {
         receive("error", {{{"ctx", name}, {"msg", "Not now."}}});
         MainWindow::type("lo");
         EXPECT_EQ(text(), "Hello");
-        MainWindow::key(VK_RETURN); // now his text is the newest request
+        MainWindow::key(VK_RETURN); // now the user's message is the newest request
         g_wroteAt -= SENTENCE_MS;
         fire(TIMER_SECOND);
         pause();
@@ -515,8 +516,8 @@ TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
         },
         [&] {
             receive("guild", {{{"gid", "7"}}, records[0], records[1]});
-        },                                                   // it was made private
-        [&] { g_voiceChat = 0, receive("ready", records); }, // from its room
+        },                                                   // the channel was made private
+        [&] { g_voiceChat = 0, receive("ready", records); }, // from the chat of its voice room
     };
     for (const auto& leave : waysOut) {
         leave();
@@ -526,7 +527,7 @@ TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
         openChannel(8);
         pause();
         EXPECT_EQ(text(), "only for the lounge");
-        fset(FIELD_COMPOSER, L""); // written anew: what was given back would stay in any case
+        fset(FIELD_COMPOSER, L""); // typed again, because a restored text would be kept in any case
         frame();
         type("only for the lounge");
     }
@@ -541,22 +542,22 @@ TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
     picture("composer-stranded");
     openUnasked(Mo::Update);
     closeModal();
-    openChannel(6); // as a click on a notice does
+    openChannel(6); // as by a click on a notice
     frame();
     click("Copy text");
     EXPECT_EQ(qv_clipboardText(), draft);
-    EXPECT_EQ(g_mo.kind, Mo::None); // once
+    EXPECT_EQ(g_mo.kind, Mo::None); // offered only once
     EXPECT_EQ(g_selChan, 6);
     EXPECT_EQ(text(), "");
 
     type("on its way");
     key(VK_RETURN);
-    g_wroteAt -= 2000; // it waits for that, too
+    g_wroteAt -= 2000; // the dialog waits until the user has stopped typing, too
     openModal(Mo::Status);
     receive("remove", {{{"k", "g"}, {"gid", "7"}}});
     receive("error", {{{"ctx", "msg_send"}, {"msg", "No such channel."}}});
     frame();
-    EXPECT_EQ(g_mo.kind, Mo::Status); // it waits its turn
+    EXPECT_EQ(g_mo.kind, Mo::Status); // it waits until this dialog is closed
     MainWindow::key(VK_ESCAPE);
     EXPECT_TRUE(shows("on its way"));
 }

@@ -4,7 +4,8 @@
 #include "voice/audio.h"
 #include "voice/share.h"
 
-// The way of the shortcut. The answer about the desktop is kept, so no other test of this program can share in-process.
+// Started as by the shortcut. The answer about the desktop is cached, so no other test of this program can share
+// in-process.
 TEST(Desktop, WhereTheScreenCannotBeReadNoShareStarts) {
     Stage stage(800, 600);
     std::string display = getenv("DISPLAY");

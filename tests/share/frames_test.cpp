@@ -1,4 +1,4 @@
-// Frames on the viewer's side: whatever others send, and what is decoded when.
+// Frames on the viewer's side: all that others may send, and what is decoded when.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -11,7 +11,7 @@
 
 namespace {
 
-const uint32_t GREENISH = 0x20C020, GREYISH = 0x808080; // the same as a COLORREF
+const uint32_t GREENISH = 0x20C020, GREYISH = 0x808080; // equal as RGB and as COLORREF
 const long long ME = 1, INES = 2;
 
 std::string frameOf(uint32_t colour, int width = 320, int height = 180) {
@@ -83,7 +83,7 @@ TEST_F(Frames, OnlyTheWatchedScreenIsKeptAndNothingOfItComesBack) {
     arrives(INES, "no picture");
     EXPECT_FALSE(eventually([&] { return !draw(INES); }, 50)) << "the last good one stays";
     dropDecoder(INES);
-    arrives(INES, frameOf(GREENISH)); // was on its way
+    arrives(INES, frameOf(GREENISH)); // was still pending
     expectFrames(INES);
     EXPECT_FALSE(shows(INES, GREENISH, 50));
 }

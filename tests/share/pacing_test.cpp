@@ -6,10 +6,10 @@
 
 namespace {
 
-// A screen that moves in each of thirty turns a second; a frame takes a kilobyte for each point of quality.
+// A screen that changes 30 times a second. Each frame takes 1 KB for each point of quality.
 struct Pacing : testing::Test {
     SharePacer pacer;
-    uint32_t now = 0xFFFFF000; // the tick wraps on the way
+    uint32_t now = 0xFFFFF000; // the tick wraps during the test
     int frames = 0;
     double kbps = 0;
 
@@ -61,7 +61,7 @@ TEST_F(Pacing, WaitsForAFullLineButNotForEverForALostAcknowledgement) {
 
 TEST_F(Pacing, BesideVoiceTheLineIsNeverFullAndSharpPicturesWaitForAPause) {
     ShareLine line{.sharedKbps = 1000, .speech = Speech::SPEAKING};
-    auto nextFrame = [&](bool moving) { // how long it was waited for, and how long it takes, in ms
+    auto nextFrame = [&](bool moving) { // returns the ms of waiting for the frame and the ms that its transfer takes
         const uint32_t from = now;
         do {
             now += 10;
@@ -96,7 +96,7 @@ TEST(LineGauge, TellsTheSpeedWhateverTheRoundTripAndOutlastsALostAnswer) {
             const auto pings = gauge.measure(10000, now);
             ASSERT_TRUE(pings);
             gauge.answered(pings->before, now += 200);
-            gauge.answered(now - 200, now); // a ping of the session's own
+            gauge.answered(now - 200, now); // a ping by the session itself
             EXPECT_EQ(gauge.delayMs(now), 0);
             gauge.answered(pings->after, now += 80000 / kbps);
         }
@@ -127,7 +127,7 @@ TEST(LineGauge, TakesNeitherALongWayNorOneHiccupForANarrowLine) {
 TEST(LineGauge, SlowFramesShowANarrowLineOnlyWhenTheyHaveQueuedOnIt) {
     LineGauge gauge;
     uint32_t now = 0;
-    for (uint32_t lineTrip : {83, 400}) { // TCP holds back after a loss; a router's queue is full
+    for (uint32_t lineTrip : {83, 400}) { // TCP slows down after a loss; a router's queue is full
         for (int i = 0; i < 3; i++) {
             const auto pings = gauge.measure(300000, now += 1000);
             gauge.answered(pings.value().before, now += 80, 80);

@@ -1,9 +1,9 @@
-// Two real clients in one voice room, each at a desk of its own: ines shares her screen, mira watches.
+// Two real clients in one voice room, each on a display of its own: ines shares her screen, mira watches.
 #pragma once
 #include "driver/otherdesk.h"
 #include "driver/person.h"
 
-inline bool alike(uint32_t a, uint32_t b) { // as JPEG leaves a colour
+inline bool alike(uint32_t a, uint32_t b) { // JPEG changes colours slightly
     for (int shift : {0, 8, 16})
         if (std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 12) return false;
     return true;
@@ -38,15 +38,16 @@ struct Pair {
         return person;
     }
 
-    // The call's round buttons have no words: they are found from the line under them. `place` counts from the middle.
+    // The call's round buttons have no text: they are found from the call's status text below them. `place` is the
+    // position in buttons, counted from the middle of the row.
     static void pressControl(Person& person, double place) {
         Seen clock = person.find(" ms");
         person.clickAt(clock.x() + int(place * 60), clock.y() - 40);
     }
-    static constexpr double SHARE = 0.5, FULL_SCREEN = 1; // the second only while watching
+    static constexpr double SHARE = 0.5, FULL_SCREEN = 1; // FULL_SCREEN only while watching
 
     static void goLive(Person& person) {
-        ASSERT_TRUE(eventually([&] { // who comes in just now moves it away from the press
+        ASSERT_TRUE(eventually([&] { // somebody who joins at this moment moves the button away from the press
             pressControl(person, SHARE);
             return person.sees("Go live", 3000);
         })) << person.allTexts();

@@ -1,4 +1,4 @@
-// Sharing and watching as people do it, with real clients and their real workers.
+// Sharing and watching with real clients and their real workers.
 #include "platform/support.h"
 #include "share/pair.h"
 #include "share/slowline.h"
@@ -10,10 +10,11 @@ const uint32_t ORANGE = 0xF08010, TEAL = 0x10A0A0, PINK = 0xE020C0;
 
 struct Sharing : testing::Test, Pair {};
 
-// A row that the stage and a lone tile both cross.
+// A row of pixels that crosses the large stream as well as a small tile.
 int rowOf(const Person& person) { return person.hand.height() / 2 - 90; }
 
-// How wide the desk's band is in a window: the longest run, since the sharer's own preview holds a small one too.
+// Returns the width of the display's coloured band in a window: the longest run of that colour, since the sharer's own
+// preview contains a small band too.
 int widthOf(uint32_t colour, const Person& person) {
     int longest = 0;
     for (int x = 0, run = 0, end = person.hand.width() * 2 / 3; x < end; x += 4) {
@@ -23,7 +24,7 @@ int widthOf(uint32_t colour, const Person& person) {
     return longest;
 }
 
-// Empty for a process that is gone or only waits to be buried.
+// Returns the command line of a process, or "" if it has ended.
 std::string commandOf(int pid) {
     std::stringstream text;
     text << std::ifstream("/proc/" + std::to_string(pid) + "/cmdline").rdbuf();
@@ -97,7 +98,7 @@ TEST_F(Sharing, AKilledWorkerIsReportedAndNoneOutlivesItsClient) {
     EXPECT_TRUE(service.heard("voice_leave").empty());
 
     service.forget();
-    goLive(*live); // the call went on
+    goLive(*live); // the call has continued
     ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
     worker = workerOf(*live);
     live->client.stop(SIGKILL);
@@ -123,7 +124,7 @@ TEST_F(Sharing, OtherMonitorsEndItAndTheNextOneHasThem) {
 
 TEST_F(Sharing, QuittingIsQuickEvenWhenWorkerAndServiceAreStuck) {
     std::string options = getenv("LSAN_OPTIONS") ? getenv("LSAN_OPTIONS") : "";
-    setenv("LSAN_OPTIONS", "leak_check_at_exit=0", 1); // that search takes longer than all of the client's own end
+    setenv("LSAN_OPTIONS", "leak_check_at_exit=0", 1); // the leak check takes longer than the client's whole exit
     auto live = sharer();
     setenv("LSAN_OPTIONS", options.c_str(), 1);
     ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
@@ -140,7 +141,7 @@ TEST_F(Sharing, QuittingIsQuickEvenWhenWorkerAndServiceAreStuck) {
 
 TEST_F(Sharing, FramesLeaveWhenTheyAreNeededAndTheLineHasRoom) {
     auto live = sharer();
-    desk.showPage(0); // over her window, whose clock runs
+    desk.showPage(0); // over the client's window, whose clock changes each second
     ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
     auto rests = [&] { return service.waitFor("sv", 400).packet.type.empty(); };
     for (const Pkt& reason : {Pkt("stream_viewers").s("n", 1), Pkt("stream_key")}) {
@@ -169,8 +170,8 @@ TEST_F(Sharing, ANewConnectionGetsNoFrameBeforeTheSignIn) {
     service.drop();
     service.forget();
     ASSERT_EQ(service.waitFor("resume").packet.type, "resume");
-    EXPECT_TRUE(live->sees("Screen share stopped")); // at once: the notice goes again
-    for (int page = 0; page < 75; page++) {          // a lost frame holds up the next for two seconds
+    EXPECT_TRUE(live->sees("Screen share stopped")); // first, because the notice disappears again
+    for (int page = 0; page < 75; page++) {          // a lost frame holds up the next one for two seconds
         desk.showPage(7 * page);
         ASSERT_EQ(service.waitFor("sv", 40).packet.type, "");
     }
@@ -197,10 +198,10 @@ TEST(SharingWithoutUdp, PicturesAreAsSmallAsVoiceOnTheSameLineNeeds) {
         pair.desk.showPage(scrolled += 7);
         return pair.service.waitFor("sv").packet;
     };
-    const size_t LARGE = 40000; // 160 ms of the line
+    const size_t LARGE = 40000; // takes 160 ms on this connection
     int large = 0;
     for (int i = 0; i < 12; i++) large += frameOfAMovingPage().g("d").size() > LARGE;
-    EXPECT_LT(large, 6); // a busy machine makes pauses, and spoils a measurement now and then
+    EXPECT_LT(large, 6); // a busy machine causes pauses, and spoils a measurement now and then
 
     live->hand.press("ctrl+alt+m");
     EXPECT_TRUE(eventually([&] { return pair.service.waitFor("sv", 100).packet.g("h") == "720"; })) << "muted, at rest";
@@ -225,5 +226,5 @@ TEST(SharingWithoutUdp, NobodyIsHeardOnceTheWindowIsGoneAlsoWhenTheWorkerHangs) 
     EXPECT_TRUE(eventually([&] { return !live->hand.open(); }));
     const size_t heard = pair.service.heard("va").size();
     EXPECT_EQ(live->client.status(), 0);
-    EXPECT_LT(pair.service.heard("va").size(), heard + 5); // those on their way; it is waited for ten more
+    EXPECT_LT(pair.service.heard("va").size(), heard + 5); // pending ones; status() waits for the exit
 }

@@ -1,6 +1,6 @@
-// A way to the service whose upward direction is slow, behind a router that takes whatever it is given.
-// Called by tests and benchmarks of voice beside a share. It carries one connection at a time, and no datagrams. Any
-// thread; it has one of its own.
+// A connection to the service whose upward direction is slow, behind a router that buffers everything it gets.
+// Used by tests and benchmarks of voice beside a share. It carries one connection at a time, and no datagrams.
+// Any thread; it has its own.
 #pragma once
 #include <atomic>
 #include <thread>
@@ -42,7 +42,7 @@ private:
 
     static sockaddr_in loopback(int port) { return {AF_INET, htons(uint16_t(port)), {htonl(INADDR_LOOPBACK)}, {}}; }
 
-    static bool take(const pollfd& from, std::string& into) { // false: it has hung up
+    static bool take(const pollfd& from, std::string& into) { // false if the peer has closed the connection
         char bytes[65536];
         const ssize_t got = from.revents ? recv(from.fd, bytes, sizeof bytes, 0) : 0;
         if (got > 0) into.append(bytes, size_t(got));

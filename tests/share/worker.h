@@ -6,7 +6,7 @@
 
 class Worker {
 public:
-    // The area is left, top, right and bottom.
+    // `area` is left, top, right and bottom.
     Worker(const std::vector<int>& area, int height, int fps) : process(home, arguments(area, height, fps)) {}
 
     void tell(const Pkt& command) const {
@@ -14,7 +14,7 @@ public:
         if (write(process.input, bytes.data(), bytes.size()) != ssize_t(bytes.size())) abort();
     }
 
-    // A packet without a type when none begins in that time.
+    // Returns the worker's next packet, or one without a type if none begins within that time.
     Pkt next(int patienceMs = 60000) const {
         pollfd wanted{process.output, POLLIN, 0};
         Pkt p;

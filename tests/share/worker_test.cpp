@@ -1,4 +1,4 @@
-// The worker process by itself: what it sends, when it keeps quiet, and how it ends.
+// The worker process by itself: what it sends, when it sends nothing, and how it ends.
 #include "share/worker.h"
 
 #include "platform/capture.h"
@@ -27,7 +27,7 @@ TEST(Worker, SendsChangesAndWhatItHadToHoldBack) {
     EXPECT_EQ(again.g("d"), first.g("d"));
     EXPECT_EQ(again.g("n"), "2");
 
-    // Until it has heard of the backlog, a change still leaves.
+    // Until the worker has read the size of the backlog, it still sends a change.
     worker.tell(Pkt("bl").s("n", 600000));
     uint32_t colour = 0x102030;
     ASSERT_TRUE(eventually([&] {

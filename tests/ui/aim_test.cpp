@@ -1,6 +1,6 @@
-// Hands and a screen that changes under them, by chance. Each hand aims at what lies there, and presses a moment later.
-// Whatever happens in between: nothing acts that it did not aim at, and what lay still is never deaf.
-// QUOR_AIM_MINUTES plays for longer, from a start by chance; QUOR_AIM_START repeats one.
+// Random clicks on a screen that changes at random. The user aims at a control and presses a moment later. Whatever
+// happens in between: no other control may act, and a control that lay still must always take the press.
+// QUOR_AIM_MINUTES runs it for longer with a random seed; QUOR_AIM_START repeats one seed.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -14,15 +14,15 @@ namespace {
 
 struct Control {
     std::string name;
-    RECT rect; // in the main window
+    RECT rect; // in the main window's coordinates
 };
 
 struct Screen {
     std::vector<Control> controls;
     int goneAt = 0;
-    std::optional<POINT> hand; // that has replaced it, if it was this one
-    bool scrolls = false;      // just then: nobody can tell what moved it
-    bool answered = false;     // what this hand has asked for came later
+    std::optional<POINT> hand; // where the user pressed, if that press replaced this screen
+    bool scrolls = false;      // the list was scrolling: what moved a control is then unclear
+    bool answered = false;     // it was replaced by a late answer to the user's request
 };
 
 struct Aim : testing::Test {
@@ -31,7 +31,7 @@ struct Aim : testing::Test {
     int now = 0, next = 0, wheeledAt = 0;
 
     std::vector<int> rows;
-    int scroll = 0, value = 0, gone = 0, asked = 0; // the row that goes with the next answer
+    int scroll = 0, value = 0, gone = 0, asked = 0; // `asked` is the row that the next answer removes
     struct Popup {
         std::shared_ptr<Overlay> o;
         int id;
@@ -49,7 +49,7 @@ struct Aim : testing::Test {
     void SetUp() override { g_mainCtx = {}; }
     void TearDown() override { g_overlays.clear(); }
 
-    // ---- what lies there ----
+    // ---- what is on the screen ----
 
     void add(const UiCtx& ctx, const RECT& r, const std::string& name, Action act) {
         hit(r, std::move(act));
@@ -101,8 +101,8 @@ struct Aim : testing::Test {
         for (const Popup& p : popups) paint(p.o->ctx, [&] { paintPopup(p); });
         before.goneAt = now;
         before.hand = hand;
-        before.scrolls = now - wheeledAt < 150; // 100, and what a busy machine adds
-        if (before.scrolls) wheeledAt = now;    // it goes on
+        before.scrolls = now - wheeledAt < 150; // the scroll lasts 100 ms, and a busy machine adds some
+        if (before.scrolls) wheeledAt = now;    // the scroll goes on
         past.push_back(std::move(before));
     }
 
@@ -113,7 +113,8 @@ struct Aim : testing::Test {
         return name;
     }
 
-    // He can know it by now: it has lain there since he has brought it, or for longer since others have.
+    // True if the user can know this control by now: it has lain there long enough since the user or others changed the
+    // place.
     bool isKnown(const std::string& name, POINT p) const {
         auto other =
             std::ranges::find_if(past.rbegin(), past.rend(), [&](const Screen& s) { return at(s, p) != name; });
@@ -121,7 +122,8 @@ struct Aim : testing::Test {
         return now - other->goneAt > (other->hand || other->scrolls || at(*other, p).empty() ? 370 : 1470);
     }
 
-    // It has lain there for long enough, or came by this very hand, which has moved there since.
+    // True if the press must count: the control has lain there long enough, or appeared by the user's own press and the
+    // pointer has moved to it since.
     bool mustCount(const std::string& target, POINT p) const {
         for (const Screen& s : past | std::views::reverse) {
             if (now - s.goneAt >= 1600) break;
@@ -135,7 +137,7 @@ struct Aim : testing::Test {
 
     // ---- what happens ----
 
-    // The machine may be busy, so that more time has passed.
+    // Lets time pass. On a busy machine more time has really passed, so that is added.
     void pass(int ms) {
         const unsigned clock = GetTickCount();
         now += ms + int(clock - std::exchange(lastClock, clock));
@@ -145,7 +147,7 @@ struct Aim : testing::Test {
 
     void openPopup(bool menu, POINT at) {
         const POINT origin = corner();
-        auto o = std::make_shared<Overlay>(); // without a window of its own, which would take its time
+        auto o = std::make_shared<Overlay>(); // without a window of its own, which would take time to open
         o->hwnd = g_hwnd;
         o->x = at.x + origin.x;
         o->y = at.y + origin.y;
@@ -171,7 +173,7 @@ struct Aim : testing::Test {
         past.back().answered = true;
     }
 
-    void somethingElse() { // that nobody at this desk has done
+    void somethingElse() { // a change that the user did not cause
         if (asked && upTo(1)) return answer();
         const int what = upTo(5);
         if (what < 3) changeByOthers();
@@ -243,7 +245,7 @@ struct Aim : testing::Test {
 
     void play(unsigned start) {
         chance.seed(start);
-        now = wheeledAt = 0; // it has no place for a long game
+        now = wheeledAt = 0; // `now` would overflow in a long run
         past.clear();
         story.clear();
         while (!popups.empty()) close(0);
@@ -260,19 +262,19 @@ struct Aim : testing::Test {
             const std::string target = at(screen, p);
             tell("aims at " + target);
             movePointer(g_mainCtx, nullptr, p);
-            int reaction = 150 + (upTo(1) ? upTo(230) : upTo(1200)); // or he hesitates, and his hand rests
+            int reaction = 150 + (upTo(1) ? upTo(230) : upTo(1200)); // or the user hesitates
             for (int quiet; (quiet = upTo(500)) < reaction; reaction -= quiet) {
                 pass(quiet);
                 somethingElse();
             }
             pass(reaction);
-            for (int times = upTo(3); times >= 0; times--) { // an impatient hand, which means the same
+            for (int times = upTo(3); times >= 0; times--) { // an impatient user clicks again, with the same target
                 const bool must = at(screen, p) == target && mustCount(target, p);
                 const bool known = isKnown(at(screen, p), p);
                 const int before = now;
                 const std::string acted = press(p);
                 pass(0);
-                const bool stalled = now - before > 20; // a busy machine: it was judged by what lay there by then
+                const bool stalled = now - before > 20; // a busy machine: the press was judged by a later screen
                 if (stalled) continue;
                 if (acted.empty() ? must : acted != target && !known) {
                     std::string all;

@@ -1,5 +1,5 @@
 // A picture to paint into without a window: sets up what a frame has and reads pixels back.
-// Called by tests of the toolkit. One at a time.
+// Used by tests of the toolkit. One at a time.
 #pragma once
 #include <memory>
 
@@ -31,7 +31,7 @@ public:
         Gdiplus::Bitmap(bitmap, nullptr).GetPixel(x, y, &c);
         return RGB(c.GetR(), c.GetG(), c.GetB());
     }
-    // The number of pixels inside a rectangle that do not have this colour.
+    // Returns the number of pixels inside the rectangle that do not have this colour.
     int others(const RECT& r, COLORREF colour) const {
         Gdiplus::Bitmap picture(bitmap, nullptr);
         int n = 0;

@@ -1,5 +1,5 @@
-// A window that the desktop manages, with real popups over it, and a hand that presses and types as a person does.
-// Called by tests of popups, one at a time; they need a screen.
+// A window that the desktop manages, with real popups over it, and a driver that clicks and types like a user.
+// Used by tests of popups, one at a time; they need a screen.
 #pragma once
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -29,7 +29,7 @@ struct Desk : testing::Test {
         if (other) DestroyWindow(other);
     }
 
-    // The user goes on in another window.
+    // The user switches to another window.
     void lookElsewhere() {
         if (!other)
             other = CreateWindowExW(0, L"", L"Another", WS_OVERLAPPEDWINDOW, 900, 100, 300, 200, nullptr, nullptr,
@@ -42,15 +42,15 @@ struct Desk : testing::Test {
 
     static RECT at(int x, int y, int w, int h) { return {x, y, x + w, y + h}; }
 
-    // A place in a popup, seen from the main window.
+    // Converts a position in a popup to the main window's coordinates.
     static POINT in(const Overlay* o, int x, int y) {
         return {o->x + x - g_hwnd->rect.left, o->y + y - g_hwnd->rect.top};
     }
     void click(POINT p) {
-        passTime(500); // he has seen it
+        passTime(500); // the user has seen what is there
         hand.click(p.x, p.y);
     }
-    // A popup takes clicks once its first frame has registered its regions.
+    // Waits for the popup's first frame: only then its hit regions exist and it takes clicks.
     void painted(const Overlay* o) {
         ASSERT_TRUE(stage.until([o] { return !o->ctx.hits.empty(); }));
         passTime(500);
@@ -61,6 +61,6 @@ struct Desk : testing::Test {
         ClientToScreen(g_hwnd, &p);
         return createOverlay(kind, p.x, p.y, 200, 150, [](RECT client) { fillRect(client, RGB(1, 2, 3)); });
     }
-    // True when a popup is on the screen with its colour at this place of the main window.
+    // True if a popup shows its colour at this position of the main window.
     bool shows(int x, int y) { return hand.pixel(x, y) == 0x010203; }
 };

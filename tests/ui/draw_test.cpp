@@ -10,7 +10,7 @@
 #include "ui/text.h"
 #include "ui/theme.h"
 
-// Big panels are put together from pieces. Where two pieces overlapped or left a gap, a translucent fill would show it.
+// Big panels are composed of several pieces. With a translucent fill, an overlap or a gap between them would show.
 TEST(Draw, BigTranslucentPanelsAreFlat) {
     Canvas canvas(320, 240);
     fillR({10, 10, 310, 230}, 12, BLACK, 128);
@@ -87,7 +87,7 @@ TEST(Pictures, MovingOnesAskForTheirNextFrameExceptInGameMode) {
     QvWnd window;
     g_hwnd = &window;
     g_animating = false;
-    const auto nextFrame = [&b] { // how long until it is due; 0 never
+    const auto nextFrame = [&b] { // ms until the next frame is due; 0 if never
         std::vector<QvTimer>& timers = qvs().timers;
         timers.clear();
         animFrame(b.get());

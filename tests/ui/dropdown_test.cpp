@@ -24,7 +24,7 @@ struct Dropdowns : Desk {
     }
     void type(const wchar_t* text) {
         for (; *text; text++) {
-            overlayKey(towupper(*text)); // the key, then what it writes
+            overlayKey(towupper(*text)); // the key, then the character that it types
             overlayChar(*text);
         }
     }
@@ -90,7 +90,7 @@ TEST_F(Dropdowns, ARowMayOpenAnotherList) {
                        [this] { openDropdown(items(20), at(300, 100, 200, 30), 200, true, 12); }}},
                      control, 200, false, -1);
         overlayKey(VK_RETURN);
-        overlayChar(L'\r'); // the same key press
+        overlayChar(L'\r'); // the character of the same key press
         stage.live(200);
         ASSERT_EQ(g_overlays.size(), 1u);
         EXPECT_EQ(g_overlays[0]->sel, 12);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The real controls in a window; pages of three fields and one of several lines.
+// The real text controls in a window, on a page with three single-line fields and one multi-line field.
 struct Fields : testing::Test {
     Fields() : stage(800, 600) {
         g_fieldsHidden = false;
@@ -23,7 +23,7 @@ struct Fields : testing::Test {
             field(LINES, {20, 200, 320, 300});
         });
     }
-    // What the painters write during a page.
+    // Returns the texts that the painters draw during a page.
     std::vector<std::wstring> painted() {
         std::vector<std::wstring> texts;
         g_textTap = [&](const std::wstring& text, const RECT&) { texts.push_back(text); };
@@ -92,7 +92,7 @@ TEST_F(Fields, AfterTabTypingReplacesALine) {
     EXPECT_EQ(fstr(PASSWORD), "n");
     EXPECT_EQ(fstr(LINES), "nold");
     fset(LAST, L"old");
-    for (int before : {LINES, NAME, PASSWORD}) { // on the way to boxes
+    for (int before : {LINES, NAME, PASSWORD}) { // Tab leads on to multi-line boxes
         key(before, VK_TAB);
         SendMessageW(GetFocus(), WM_CHAR, ' ', 0);
     }
@@ -169,15 +169,15 @@ TEST_F(Fields, TheEyeShowsBothPasswords) {
         auto action = g_mainCtx.hits.back().click;
         action.run({});
     };
-    g_f[FIELD_REG_PASSWORD2].revealed = true; // out of step: it follows the first
+    g_f[FIELD_REG_PASSWORD2].revealed = true; // out of step: it follows the first field
     click();
     EXPECT_TRUE(g_f[FIELD_REG_PASSWORD].revealed && g_f[FIELD_REG_PASSWORD2].revealed);
     click();
     EXPECT_FALSE(g_f[FIELD_REG_PASSWORD].revealed || g_f[FIELD_REG_PASSWORD2].revealed);
 
-    for (int typing : {FIELD_REG_PASSWORD2, FIELD_REG_PASSWORD}) { // goes on where it was
+    for (int typing : {FIELD_REG_PASSWORD2, FIELD_REG_PASSWORD}) { // the caret returns to the field where it was
         SetFocus(g_f[typing].hwnd);
-        SetFocus(g_hwnd); // by the press
+        SetFocus(g_hwnd); // as the press does
         click();
         EXPECT_EQ(std::exchange(g_focusField, -1), typing);
     }

@@ -34,7 +34,7 @@ TEST(Format, DurationsAndSizes) {
     EXPECT_EQ(fmtSize(5368709120), L"5120.0 MB");
 }
 
-// Relative to the present moment, so each expectation is made from the calendar and not from a fixed date.
+// Relative to the present moment, so each expectation is computed from the calendar and not from a fixed date.
 TEST(Format, DaysFollowTheCalendarNotTheClock) {
     time_t now = time(nullptr);
     tm t = *localtime(&now);

@@ -16,7 +16,7 @@ struct Frame : testing::Test {
     }
     void TearDown() override { g_ctx = &g_mainCtx; }
 
-    // One frame, as if the previous one had begun `gap` ms ago.
+    // Runs one frame, as if the previous one had begun `gap` ms ago.
     void frame(double gap, const std::function<void()>& paint = {}) {
         ctx.frameMsPrecise = gap ? preciseMs() - gap : 0;
         beginFrame();
@@ -32,7 +32,7 @@ TEST_F(Frame, StepsByTheTimeBetweenFrames) {
     for (double gap : {0.0, 0.01, 20.0, 60.0, 121.0}) {
         double before = preciseMs();
         frame(gap);
-        double most = gap + preciseMs() - before; // the test may have been held up on its way
+        double most = gap + preciseMs() - before; // the test may have been held up meanwhile
         if (gap == 0 || gap >= 120) EXPECT_EQ(g_frameDt, 16) << gap;
         else if (most < 120) {
             EXPECT_GE(g_frameDt, std::clamp(gap, 1.0, 50.0)) << gap;
@@ -41,7 +41,7 @@ TEST_F(Frame, StepsByTheTimeBetweenFrames) {
     }
 }
 
-// Else a glide that a slow computer paints in a few frames would take seconds.
+// Otherwise an animation that a slow computer paints in a few frames would take seconds.
 TEST_F(Frame, ASlowFrameIsNoPauseWhileSomethingMoves) {
     frame(16, [] { g_animating = true; });
     frame(300);
@@ -125,7 +125,7 @@ TEST(NextFrame, ComesForTheFirstWhoAsksHoweverManyFramesHaveAsked) {
 
 namespace {
 
-// How often a window is marked for painting, until that has happened `enough` times or `ms` are over.
+// Counts how often the window is marked for painting, until that has happened `enough` times or `ms` have passed.
 int marked(QvWnd& popup, int ms, int enough = INT_MAX) {
     int times = 0;
     for (double end = preciseMs() + ms; times < enough && preciseMs() < end;
@@ -150,11 +150,11 @@ TEST(FramePacing, RunsWhileAPopupMoves) {
     ovFrames(&popup, true);
     EXPECT_EQ(marked(popup, 30000, 3), 3) << "it is seen again";
     ovFrames(&popup, false);
-    popup.needPaint = 0; // from now on it is marked no more: it was done under the same lock
+    popup.needPaint = 0; // from now on it is never marked: marking happens under the lock that ovFrames just held
     EXPECT_EQ(marked(popup, 50), 0);
 }
 
-// In a process of its own, since frames never come back after the end.
+// In a process of its own, since frames never come back after stopFramePump().
 TEST(FramePacing, EndsWithTheProgram) {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     static QvWnd popup;
@@ -162,7 +162,7 @@ TEST(FramePacing, EndsWithTheProgram) {
     EXPECT_EXIT(
         {
             ovFrames(&popup, true);
-            std::exit(0); // with the thread still running
+            std::exit(0); // while the thread is still running
         },
         testing::ExitedWithCode(0), "");
     EXPECT_EXIT(

@@ -7,7 +7,7 @@
 
 #include "ui/draw.h"
 
-// A path may hold nothing but what icon() draws: it skips anything else without a word.
+// icon() silently skips everything that it doesn't know, so a path may only contain what it draws.
 TEST(Icons, EveryPathIsWellFormedAndStaysInsideTheGrid) {
     const std::map<char, int> numbers = {{'M', 2}, {'L', 2}, {'C', 6}, {'Z', 0}};
     std::set<std::string> names, paths;
@@ -28,7 +28,7 @@ TEST(Icons, EveryPathIsWellFormedAndStaysInsideTheGrid) {
                 float value = strtof(p, &end);
                 ASSERT_TRUE(end != p && !isspace((unsigned char)*p)) << "number expected at " << p;
                 p = end;
-                // Half the pen stands over the path: what comes closer to the edge is cut off in a tight box.
+                // Half of the stroke lies outside the path: anything closer to the edge is cut off in a tight box.
                 EXPECT_GE(value, 1.3f);
                 EXPECT_LE(value, 22.7f);
             }
@@ -36,7 +36,7 @@ TEST(Icons, EveryPathIsWellFormedAndStaysInsideTheGrid) {
     }
 }
 
-// Roles and plugins store the numbers, so a row that moves changes everybody's icons.
+// Roles and plugins store the icon numbers, so a moved row would change everybody's icons.
 TEST(Icons, RowsStandAtTheirNumbers) {
     const std::pair<Ic, const char*> rows[] = {{Ic::None, "none"},
                                                {Ic::SendHorizontal, "send-horizontal"},
@@ -53,7 +53,7 @@ TEST(Icons, RowsStandAtTheirNumbers) {
     for (auto [id, name] : rows) EXPECT_STREQ(ICON_DATA[(int)id].name, name);
 }
 
-// The four strokes of the hash leave its middle free. A path whose figures are joined draws a line across it.
+// The four strokes of the hash leave its middle free. If the figures were joined, a line would cross it.
 TEST(Icons, FiguresAreNotJoined) {
     Gdiplus::Bitmap picture(48, 48);
     Gdiplus::Graphics graphics(&picture);

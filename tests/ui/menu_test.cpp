@@ -1,4 +1,4 @@
-// Menus: their size and place, keys, and the mouse on what scrolls.
+// Menus: their size, position and keys, and the mouse in menus that scroll.
 #include "ui/desk.h"
 #include "ui/screens.h"
 
@@ -59,8 +59,8 @@ TEST_F(Menus, StayOnTheScreenOfTheirPoint) {
                  {{right - 10, 300}, {right - 10 - w, 300}}, // not across the edge between the screens
                  {{right, 300}, {right + 4, 300}},
                  {{300, bottom - 10}, {300, bottom - 10 - h}},
-                 {{300, bottom - 140}, {300, bottom - 140 - h}},             // above the bar
-                 {{right + 300, bottom - 140}, {right + 300, bottom - 140}}, // where there is none
+                 {{300, bottom - 140}, {300, bottom - 140 - h}},             // above the task bar
+                 {{right + 300, bottom - 140}, {right + 300, bottom - 140}}, // the second screen has no task bar
                  {{2 * right - 1, second - 1}, {2 * right - 1 - w, second - 1 - h}},
                  {{-50, -50}, {4, 4}}};
     for (auto& c : cases) {
@@ -82,7 +82,7 @@ TEST_F(Menus, AreUsedWithTheKeys) {
     keys({VK_UP, VK_DOWN, VK_DOWN, VK_SPACE});
     EXPECT_EQ(chosen, "cab");
     open(items);
-    keys({VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN}); // the slider has nothing to do
+    keys({VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN}); // the slider has no action
     EXPECT_EQ(chosen, "cab");
     EXPECT_TRUE(g_overlays.empty());
 }
@@ -190,7 +190,7 @@ TEST_F(Menus, HigherThanTheScreenTheyKeepTheirGroupsShort) {
     stage.live(100);
     EXPECT_EQ(press(end - 10), "7");
     EXPECT_EQ(o->scroll, 0);
-    hand.scroll(p.x, p.y, -2); // the group is at its end: the menu goes on
+    hand.scroll(p.x, p.y, -2); // the group is at its end: the menu itself scrolls on
     ASSERT_TRUE(stage.until([&] { return o->scroll == 80; }));
     stage.live(100);
     EXPECT_EQ(press(end - 10), "7");

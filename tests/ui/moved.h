@@ -1,5 +1,6 @@
-// Whether the controls of a screen are still the same when all of it lies a pixel elsewhere. One whose callback holds
-// its place is not, and takes no click while its list moves. Called by tests that take pictures.
+// Checks that the controls of a screen keep their identity when everything lies a pixel elsewhere. A callback that
+// captures its position changes it, and takes no click while its list moves. Used by tests that take pictures.
+// Returns the controls that changed, or "" if all is well. `frame` paints the main window.
 #pragma once
 #include <set>
 #include <string>
@@ -26,11 +27,11 @@ std::string lostWhenMoved(Frame&& frame) {
     };
     const float scale = g_dpi;
     const auto before = all();
-    g_dpi = scale * 1.004f; // a pixel for every 250
+    g_dpi = scale * 1.004f; // one pixel for every 250
     const auto after = all();
     g_dpi = scale;
     frame();
-    std::string lost; // a row that has only left the screen has no successor
+    std::string lost; // a row that has only left the screen has no successor, and is not counted
     const auto come = missing(after, before);
     for (const auto& [line, r] : missing(before, after))
         if (come.contains(line))

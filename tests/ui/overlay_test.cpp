@@ -1,4 +1,5 @@
-// Popups on a real screen: where they are, who has the keyboard, what ends them, and callbacks that end their own.
+// Popups on a real screen: their position, who has the keyboard, what closes them, and callbacks that close their own
+// popup.
 #include "ui/desk.h"
 
 namespace {
@@ -6,7 +7,7 @@ namespace {
 struct Popups : Desk {
     std::string heard;
 
-    // A popup whose whole face is one region.
+    // Opens a popup that is one large button.
     Overlay* button(int kind, std::function<void()> click) {
         Overlay* o = popup(kind);
         o->paint = [click](RECT client) {
@@ -56,12 +57,12 @@ TEST_F(Popups, GoWhenAnotherWindowTakesOver) {
     EXPECT_TRUE(closed());
 }
 
-// Each way in which a popup can be ended by what it calls; at once and with a fade.
+// Each way in which a callback can close its own popup; immediately and with a fade.
 TEST_F(Popups, MayBeEndedByTheirOwnCallbacks) {
     for (bool atOnce : {false, true}) {
         g_reducedMotion = atOnce;
         Overlay* o = nullptr;
-        std::string witness(100, 'x'); // lives in the callbacks, so it goes with them
+        std::string witness(100, 'x'); // captured by the callbacks, so it is destroyed with them
         auto end = [&, witness] {
             destroyOverlay(o);
             heard += witness[99];
@@ -107,7 +108,7 @@ TEST_F(Popups, HearNoMouseWhileTheyClose) {
     passTime(500);
     hand.doubleClick(p.x, p.y);
     EXPECT_TRUE(closed());
-    for (UINT msg : {WM_LBUTTONDOWN, WM_LBUTTONUP}) SendMessageW(wnd, msg, 0, MAKELPARAM(50, 50)); // late ones
+    for (UINT msg : {WM_LBUTTONDOWN, WM_LBUTTONUP}) SendMessageW(wnd, msg, 0, MAKELPARAM(50, 50)); // late messages
     EXPECT_TRUE(stage.until([&] { return !IsWindow(wnd); }));
     EXPECT_EQ(clicks, 1);
 }
@@ -120,7 +121,7 @@ TEST_F(Popups, FollowADragThatLeavesThem) {
     };
     painted(o);
     POINT p = in(o, 150, 50);
-    std::thread moving([&] { hand.drag(p.x, p.y, p.x + 200, p.y); }); // the window has to keep up
+    std::thread moving([&] { hand.drag(p.x, p.y, p.x + 200, p.y); }); // the window has to follow meanwhile
     EXPECT_TRUE(stage.until([&] { return !places.empty() && places.back() == 350; }));
     moving.join();
     EXPECT_EQ(places.front(), 150);
@@ -147,7 +148,7 @@ TEST_F(Popups, OneControlHasOne) {
     stage.live(100);
     EXPECT_FALSE(open());
 
-    g_closedAt -= 400; // it is over, the next click means what it says
+    g_closedAt -= 400; // the double-click time is over, so the next click counts by itself
     click({50, 30});
     ASSERT_TRUE(stage.until(open));
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
@@ -155,7 +156,7 @@ TEST_F(Popups, OneControlHasOne) {
     EXPECT_TRUE(open()) << "a double click is one wish";
     passTime(500);
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
-    stage.live(450); // a slow finger
+    stage.live(450); // a slow click
     SendMessageW(g_hwnd, WM_LBUTTONUP, 0, MAKELPARAM(50, 30));
     EXPECT_FALSE(open());
     stage.frame({});
@@ -163,7 +164,7 @@ TEST_F(Popups, OneControlHasOne) {
 
 TEST_F(Popups, FadeFromWhatTheyHadReached) {
     Overlay* o = popup(OV_MENU);
-    while (stage.until([&] { return o->fadeIn > 0; }) && o->fadeIn == 1) { // a busy machine missed the fade
+    while (stage.until([&] { return o->fadeIn > 0; }) && o->fadeIn == 1) { // on a busy machine the fade may be over
         destroyOverlay(o);
         o = popup(OV_MENU);
     }
@@ -185,7 +186,7 @@ TEST_F(Popups, FadeFromWhatTheyHadReached) {
         return !IsWindow(wnd);
     };
     EXPECT_FALSE(goesAtOnce());
-    translucency.reset(); // it would stay opaque to the end
+    translucency.reset(); // without translucency a fade would stay opaque to its end
     EXPECT_TRUE(goesAtOnce());
     g_reducedMotion = true;
     EXPECT_TRUE(goesAtOnce());
@@ -207,7 +208,7 @@ TEST_F(Popups, KeysGoToTheTopOneAndCardsLetThemPass) {
     EXPECT_TRUE(overlayChar(L'c'));
     EXPECT_EQ(heard, "b");
 
-    // The key that ends a popup also types something; that is not for whoever is next.
+    // The key that closes a popup also types a character, which must not reach the next popup.
     EXPECT_TRUE(overlayKey(VK_ESCAPE));
     EXPECT_TRUE(overlayChar(27));
     EXPECT_TRUE(overlayKey(VK_ESCAPE));

@@ -1,4 +1,4 @@
-// For which control a click counts.
+// Which control a click counts for.
 #include <gtest/gtest.h>
 
 #include "platform/internal.h"
@@ -10,7 +10,7 @@ namespace {
 constexpr POINT HERE{50, 20};
 std::string g_heard;
 
-// One frame. A list has a row for each letter, the first one under the pointer.
+// A frame with a list: one row for each letter, the first one under the pointer.
 struct List {
     std::string rows;
     int top = 0;
@@ -21,7 +21,7 @@ struct List {
     }
 };
 
-// A list that shows the tool of the row under the pointer only.
+// A list that shows a tool only in the row under the pointer.
 std::function<void()> tooled(const char* rows) {
     return [rows] {
         List{rows}();
@@ -34,14 +34,14 @@ void stepper(int value) {
         hit({by > 0 ? 0 : 200, 0, (by > 0 ? 100 : 300) + value, 40},
             [value, by] { g_heard += std::to_string(by * value); });
 }
-// The volume of one voice above that of another.
+// Two volume sliders, one above the other.
 std::function<void()> sliders(int top) {
     return [top] {
         for (int i : {0, 1})
             hit({0, top + i * 40, 100, top + i * 40 + 40})->drag = [i](int, int) { g_heard += char('a' + i); };
     };
 }
-// Above each of an author's messages. His card opens beside the one that was pressed.
+// The author's name above each of two messages. A click opens the profile card beside the pressed name.
 void names() {
     for (int top : {-80, 0})
         hit({0, top, 100, top + 40}, [](const RECT& r) { g_heard += "card at " + std::to_string(r.top) + " "; });
@@ -78,11 +78,11 @@ struct Press : testing::Test {
         paint();
         endFrame();
     }
-    void news(const std::function<void()>& paint) { // somebody else has changed it
+    void news(const std::function<void()>& paint) { // somebody else has changed the screen
         changeByOthers();
         frame(paint);
     }
-    void old(const std::function<void()>& paint) { // it has lain there for long
+    void old(const std::function<void()>& paint) { // this frame has been on the screen for long
         frame(paint);
         passTime(10000);
     }
@@ -100,7 +100,7 @@ struct Press : testing::Test {
 TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
     struct Case {
         const char* what;
-        std::vector<std::function<void()>> frames; // a quick click on each
+        std::vector<std::function<void()>> frames; // a quick click on each of them
         std::string heard;
     };
     const Case cases[] = {
@@ -134,13 +134,13 @@ TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
 TEST_F(Press, TheReleaseDoesWhatWasPressed) {
     old(List{"abc"});
     down();
-    news(List{"bc"}); // the renewed list comes between
+    news(List{"bc"}); // the list is updated between press and release
     up();
     EXPECT_EQ(heard(), "a");
 
     old(List{"abc"});
     down();
-    news(List{"nabc", -10}); // and one that has pushed it away
+    news(List{"nabc", -10}); // and the pressed row has been pushed away
     up();
     EXPECT_EQ(heard(), "a");
 
@@ -186,12 +186,12 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     EXPECT_EQ(heard(), "b");
 
     old(List{"bc"});
-    news(List{"x"}); // the only row of a list, too
+    news(List{"x"}); // also if it is the only row of a list
     click();
     EXPECT_EQ(heard(), "");
 
     old(List{"ab"});
-    noteInput({nullptr, WM_MOUSEWHEEL}); // the user looks at what it moves
+    noteInput({nullptr, WM_MOUSEWHEEL}); // the user looks at what the wheel moves
     frame(List{"ab", -40});
     click();
     EXPECT_EQ(heard(), "b");
@@ -206,12 +206,12 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     QvWnd field;
     field.style = WS_CHILD;
     old(List{"ab"});
-    noteInput({&field, WM_LBUTTONUP}); // a word was marked, and "Bold" appears beside it
+    noteInput({&field, WM_LBUTTONUP}); // a word was selected, and "Bold" appears beside it
     frame(button);
     click();
     EXPECT_EQ(heard(), "button ");
 
-    old([] { hit({0, 0, 100, 40})->drag = [](int, int) {}; }); // who began to move a slider had no button in mind
+    old([] { hit({0, 0, 100, 40})->drag = [](int, int) {}; }); // who began to move a slider did not aim at a button
     news(button);
     click();
     EXPECT_EQ(heard(), "");
@@ -219,7 +219,7 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
 
 TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
     auto nothing = [] { hit({200, 0, 300, 40}); };
-    auto ring = [] { // a call, where there was nothing to press
+    auto ring = [] { // a call rings where there was nothing to press
         Unasked panel(ptick() - 600);
         button();
     };
@@ -284,7 +284,7 @@ TEST_F(Press, ARefusalNamesItsRule) {
         {"slid",
          [&] {
              old(List{"abc", -40});
-             changeByUser({300, 300}); // he has answered a request, and waits
+             changeByUser({300, 300}); // the user has answered a request and waits
              passTime(600);
              changeAwaited();
              frame(List{"bc", -40});
@@ -302,7 +302,7 @@ TEST_F(Press, ARefusalNamesItsRule) {
     }
 }
 
-// He has answered the first of three requests, or sent a message, and his hand has gone on.
+// The user has answered the first of three requests, or sent a message, and has moved the pointer since.
 TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
     auto tool = [](char row) { return [row] { hit({0, 0, 100, 40}, [row] { g_heard += row; }); }; };
     auto bare = [] { hit({0, -20, 100, 60}, {}, [] { g_heard += "menu"; }); };
@@ -328,7 +328,7 @@ TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
     };
     for (const Case& c : cases)
         for (bool asked : {true, false}) {
-            if (!asked && !c.between) continue; // what others do is none of his in any case
+            if (!asked && !c.between) continue; // changes by others are never something that the user aimed at
             SetUp();
             old(c.before);
             changeByUser({300, 300});
@@ -350,7 +350,7 @@ TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
         }
 }
 
-// His hand slips while he waits, or just then.
+// The pointer slips while the user waits, or just after the answer.
 TEST_F(Press, WhoPressesOnceMoreWhatAnAnswerHasTakenAwayMeansNothingElse) {
     for (const bool early : {true, false}) {
         SetUp();
@@ -370,7 +370,7 @@ TEST_F(Press, WhoPressesOnceMoreWhatAnAnswerHasTakenAwayMeansNothingElse) {
     }
 }
 
-// Though there is news all the while.
+// News keeps arriving meanwhile.
 TEST_F(Press, WhatOneHasScrolledToIsSeen) {
     old(List{"abcd"});
     for (int top : {-10, -25, -40}) {
@@ -382,7 +382,7 @@ TEST_F(Press, WhatOneHasScrolledToIsSeen) {
     EXPECT_EQ(heard(), "b");
 }
 
-// Whoever works a list off at one place, faster than it shows what is left.
+// The user works off a list by clicking at one place, faster than it shows what is left.
 TEST_F(Press, OneThatDoesNotCountLeavesTheClockAlone) {
     std::string rows = "abcdef";
     old(List{rows});
@@ -405,7 +405,7 @@ TEST_F(Press, OneThatDoesNotCountLeavesTheClockAlone) {
     EXPECT_EQ(heard(), "sent sent ");
 }
 
-// The pointer brings tools beside it. A list that moves at that moment moves by itself.
+// The pointer makes tools appear beside it. A list that moves at the same moment was not moved by the pointer.
 TEST_F(Press, WhatThePointerBringsCountsOnceTheHandIsThere) {
     auto list = [](int top, bool tool) {
         return [top, tool] {
@@ -413,7 +413,7 @@ TEST_F(Press, WhatThePointerBringsCountsOnceTheHandIsThere) {
             if (tool) word("tool");
         };
     };
-    for (auto [entry, brings, act] : {std::tuple{HERE, false, ""}, // it came under the finger
+    for (auto [entry, brings, act] : {std::tuple{HERE, false, ""}, // the tool appeared under the resting pointer
                                       std::tuple{POINT{90, 20}, true, ""}, std::tuple{POINT{90, 20}, false, "tool"}}) {
         old(list(0, false));
         g_mainCtx.mouse = entry;

@@ -1,4 +1,4 @@
-// The X server's answers about its screens, given here for the whole test program.
+// Replaces the X server's answers about its screens for the whole test program.
 #include "ui/screens.h"
 
 #include <X11/Xatom.h>
@@ -8,7 +8,7 @@
 static XRRMonitorInfo g_screens[2];
 static bool g_two = false;
 
-// The desktop tells one area for all screens.
+// Sets or deletes the usable area. The desktop names one area for all screens.
 static void tellUsable(bool known) {
     Display* display = XOpenDisplay(nullptr);
     if (!display) return;

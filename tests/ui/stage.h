@@ -1,5 +1,5 @@
 // A window whose frames are painted by a function, with the real text fields and popups over it: the toolkit without
-// the client. Called by tests and the gallery, one at a time; they need a screen.
+// the client. Used by tests and the gallery, one at a time; they need a screen.
 #pragma once
 #include "messages/notices.h"
 #include "ui/testwindow.h"
@@ -29,7 +29,7 @@ public:
         UpdateWindow(g_hwnd);
     }
 
-    // Handles the messages that wait.
+    // Handles all waiting messages.
     void pump() {
         PostMessageW(g_hwnd, WM_APP, 0, 0);
         for (MSG msg; GetMessageW(&msg, nullptr, 0, 0) && msg.message != WM_APP;) {
@@ -38,7 +38,7 @@ public:
         }
     }
 
-    // Lives on, painting included, until the answer is yes; false when it stayed no.
+    // Runs the message loop, with painting, until the question is answered with true. Returns false after the timeout.
     template <class Question>
     bool until(Question&& question, int patienceMs = 30000) {
         constexpr UINT_PTR CLOCK = 999;

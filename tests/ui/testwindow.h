@@ -1,5 +1,5 @@
-// The main window of a test in its own process: opening it, taking its picture, and leaving nothing to the next test.
-// Called by the fixtures (MainWindow with the client's procedure, Stage with one of its own), one window at a time.
+// The main window of a test in its own process: opens it, saves its picture, and leaves nothing to the next test.
+// Used by the fixtures (MainWindow with the client's window procedure, Stage with its own), one window at a time.
 // UI thread; it needs a screen.
 #pragma once
 #include <cairo.h>
@@ -14,7 +14,7 @@ inline void registerWindowClass(const wchar_t* name, WNDPROC proc) {
     RegisterClassExW(&cls);
 }
 
-// Becomes g_hwnd; popups can open over it.
+// Opens the window as g_hwnd; popups can open over it.
 inline void openTestWindow(const wchar_t* name, WNDPROC proc, SIZE size, DWORD style = WS_POPUP) {
     registerWindowClass(name, proc);
     registerWindowClass(L"QuorvelOverlay", OverlayProc);
@@ -25,14 +25,14 @@ inline void openTestWindow(const wchar_t* name, WNDPROC proc, SIZE size, DWORD s
 
 inline void closeTestWindow() {
     closeOverlays(~0);
-    SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // the client's own would end the program
+    SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // the client's procedure would end the program
     DestroyWindow(g_hwnd);
     g_hwnd = nullptr;
     for (EditSlot& f : g_f) f = {};
     g_mainCtx = {};
 }
 
-// Of a popup, in pixels of the main window.
+// Returns the top left corner of a popup in the main window's coordinates.
 inline POINT originOf(HWND window) {
     POINT origin{};
     ClientToScreen(window, &origin);
@@ -40,7 +40,7 @@ inline POINT originOf(HWND window) {
     return origin;
 }
 
-// With the popups where they lie over it.
+// Saves the window with the popups that lie over it.
 inline bool saveTestWindow(const std::string& png) {
     cairo_surface_t* all = cairo_image_surface_create(CAIRO_FORMAT_RGB24, g_W, g_H);
     cairo_t* cr = cairo_create(all);

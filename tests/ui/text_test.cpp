@@ -73,14 +73,14 @@ TEST(Emoji, PackIsReadInBothVersionsAndAnyLength) {
     EXPECT_EQ(read(pack.substr(0, pack.size() - 1)), (Entries{{"a", "later"}})) << "cut off: the last picture is lost";
     EXPECT_EQ(read(packOf("QEM3", 64, {{"a", "one"}})), Entries{});
     for (size_t n = 0; n < pack.size(); n++) read(pack.substr(0, n));
-    for (size_t i = 4; i < pack.size(); i++) { // sizes and places of every kind, up to those that overflow
+    for (size_t i = 4; i < pack.size(); i++) { // sizes and offsets of every kind, up to those that overflow
         std::string broken = pack;
         broken[i] = '\xFF';
         read(broken);
     }
 }
 
-// A long word and a short one around an emoji, which is the only thing in colour.
+// A long word and a short one around an emoji. Only the emoji is coloured, so its position can be measured.
 TEST(Emoji, WordsAroundOneStandInTheOrderInWhichTheyAreRead) {
     HFONT font = CreateFontW(-20, 400, L"Segoe UI");
     const std::wstring hebrew = L"\u05E9\u05DC\u05D5\u05DD \u05DC\u05DB\u05D5\u05DC\u05DB\u05DD",

@@ -55,7 +55,7 @@ TEST_F(ThemeTest, OwnColoursStayReadable) {
     EXPECT_NEAR(rgbToHsl(toRgb(C.accent)).l, 0.5, 0.01);
     EXPECT_NEAR(rgbToHsl(toRgb(C.accentHover)).l, 0.62, 0.01);
 
-    g_prefs.ctheme = 0x777777; // grey: the theme's own lightness without its hue
+    g_prefs.ctheme = 0x777777; // grey: keeps the theme's lightness and removes its hue
     applyTheme();
     for (COLORREF c : {C.bg, C.nav, C.panel, C.raised, C.hover, C.border, C.alt, C.textMuted})
         EXPECT_TRUE(GetRValue(c) == GetGValue(c) && GetGValue(c) == GetBValue(c)) << std::hex << c;

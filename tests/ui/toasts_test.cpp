@@ -8,7 +8,7 @@ struct Toasts : Desk {
     void SetUp() override {
         g_scr = Scr::SignIn;
         Desk::SetUp();
-        g_reducedMotion = true; // in place at once
+        g_reducedMotion = true; // notices are in place immediately
     }
     static void note(const wchar_t* title, const wchar_t* text = L"", unsigned life = 5000) {
         toast(title, text, GREEN, Ic::Check, life);
@@ -18,7 +18,7 @@ struct Toasts : Desk {
         for (const Toast& t : g_toasts) all += t.title;
         return all;
     }
-    // In the main window.
+    // In the main window's coordinates.
     static RECT placeOf(size_t i) {
         RECT r = g_toasts[i].hwnd->rect;
         OffsetRect(&r, -g_hwnd->rect.left, -g_hwnd->rect.top);
@@ -73,7 +73,7 @@ TEST_F(Toasts, TheCloseButtonEndsOneOfThem) {
     HWND middle = g_toasts[1].hwnd;
     RECT r = placeOf(1), above = placeOf(0);
     click({r.right - 21, r.top + 24});
-    EXPECT_TRUE(stage.until([&] { return !IsWindowVisible(middle); })); // and takes no clicks while it waits for "a"
+    EXPECT_TRUE(stage.until([&] { return !IsWindowVisible(middle); })); // it takes no clicks while it waits for "a"
     EXPECT_EQ(titles(), L"abc");
     EXPECT_TRUE(stage.until([&] { return placeOf(0).top > above.top; }));
     click({placeOf(0).left + 100, placeOf(0).top + 20});
@@ -97,7 +97,7 @@ TEST_F(Toasts, WaitWhileAnotherProgramIsInFront) {
     const auto left = [] { return layoutToasts(), g_toasts[0].birth + g_toasts[0].life - ptick(); };
     note(L"a", L"", 60000);
     HWND popup = g_toasts[0].hwnd;
-    lookElsewhere(); // where some desktops would show it above the other program
+    lookElsewhere(); // where some desktops would show the notice above the other program
     EXPECT_TRUE(stage.until([&] { return !IsWindowVisible(popup); }));
     const unsigned before = left();
     stage.live(1000);
@@ -168,7 +168,7 @@ TEST_F(Tooltips, GiveWayToMenus) {
     hand.move(400, 200);
     stage.live(30);
 
-    hand.move(320, 15); // one that is still to come
+    hand.move(320, 15); // a tooltip that is about to appear
     stage.live(100);
     openMenu({MI(L"x")}, {500, 400});
     hand.move(770, 310);

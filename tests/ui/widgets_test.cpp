@@ -13,7 +13,7 @@
 
 namespace {
 
-// Frames painted into a picture, and a mouse that finds things by the text on them.
+// Frames painted into a picture, and a mouse that finds things by their text.
 struct Widgets : testing::Test {
     Widgets() : canvas(800, 600) {
         applyTheme();
@@ -38,7 +38,7 @@ struct Widgets : testing::Test {
     bool shows(const std::wstring& text) const {
         return std::any_of(texts.begin(), texts.end(), [&](const auto& t) { return t.first == text; });
     }
-    void press(int x, int y) { // down and up again
+    void press(int x, int y) { // press and release
         int index = hitIndexAt({x, y});
         ASSERT_GE(index, 0) << "nothing takes the mouse at " << x << "," << y;
         Hit region = g_ctx->hits[index];
@@ -100,11 +100,11 @@ TEST_F(Widgets, TextLeavesNoClipBehind) {
     EXPECT_EQ(canvas.at(400, 400), GREEN);
 }
 
-// Measuring once for each letter that is taken away needs many seconds.
+// Measuring again for each removed letter would take many seconds.
 TEST_F(Widgets, LongTextWithEmojiIsCutAtOnce) {
     std::wstring text = L"\U0001F680";
     for (int i = 0; text.size() < 4000; i++) text += L" word" + std::to_wstring(i);
-    clock_t start = clock(); // of this program, however busy the machine is
+    clock_t start = clock(); // CPU time of this program, however busy the machine is
     txt(text, {0, 0, 300, 30}, F[FONT_BODY], BLACK);
     txt(text, {0, 100, 300, 500}, F[FONT_BODY], BLACK, DT_WORDBREAK);
     EXPECT_LT(clock() - start, 2 * CLOCKS_PER_SEC);
@@ -124,8 +124,8 @@ TEST_F(Widgets, OnlyAnEnabledButtonTakesTheClick) {
     });
     press(L"Save");
     press(L"Wait");
-    press(L"Fixed"); // does nothing, but nothing beneath gets it either
-    press(20, 150);  // the whole row of a switch
+    press(L"Fixed"); // does nothing, but nothing beneath it gets the click either
+    press(20, 150);  // the whole row of a switch takes the click
     EXPECT_EQ(log, "saved beneath switched ");
 }
 
@@ -170,12 +170,12 @@ TEST_F(Widgets, ScrollbarsFollowTheMouse) {
     frame(area);
     auto drag = g_ctx->hits.at(0).drag; // track 4 to 246, thumb 60 high
     g_dragSession++;
-    drag(195, 10); // takes the thumb where it is
+    drag(195, 10); // holds the thumb where it is
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 0);
     drag(195, 10 + 91);
     EXPECT_NEAR(g_scroll[SCROLL_FRIENDS], 375, 3);
     g_dragSession++;
-    drag(195, 125); // beside it: its middle comes here
+    drag(195, 125); // beside the thumb: its middle comes here
     EXPECT_NEAR(g_scroll[SCROLL_FRIENDS], 375, 3);
     drag(195, 9000);
     EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], 750);
@@ -188,7 +188,7 @@ TEST_F(Widgets, ScrollbarsFollowTheMouse) {
     EXPECT_TRUE(g_ctx->hits.empty());
 }
 
-// Thirty rows of 40 in a view of 200, scrolled so that the tenth is the first whole one.
+// Thirty rows of 40 in a view of 200, scrolled so that the tenth is the first one fully in view.
 TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
     const std::vector<long long> ids = [] {
         std::vector<long long> all(30);
@@ -199,7 +199,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         keepRows(SCROLL_FRIENDS, list, 200, rows, chosen, writes);
         scrollArea({0, 0, 200, 200}, SCROLL_FRIENDS, rows.back().top + rows.back().height - 200);
     };
-    const auto moved = [&](long long id, size_t to) { // the `to` first one
+    const auto moved = [&](long long id, size_t to) { // to the `to`th position; 0 removes it
         std::vector<long long> all = ids;
         std::erase(all, id);
         if (to) all.insert(all.begin() + ptrdiff_t(to) - 1, id);
@@ -241,7 +241,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], c.at) << c.what;
     }
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
-    // Two columns: whoever comes moves the others to the next one, and back.
+    // Two columns: a row that comes or goes moves the others to the next column, and back.
     const auto grid = [&](bool with3) {
         std::vector<long long> all = ids;
         if (!with3) std::erase(all, 3);
@@ -255,7 +255,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
     for (int i = 0; i < 9; i++) frame([&] { show(2, grid(i % 2 == 0), 1); });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 160);
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
-    showDropped(SCROLL_FRIENDS, 3); // the service refuses the new order, and the reader has gone on
+    showDropped(SCROLL_FRIENDS, 3); // the service refuses the new order, and the reader has scrolled on
     g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 700;
     frame([&] { show(1, grown(1), 1); });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 725);
@@ -266,7 +266,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
     frame([&] { show(1, moved(12, 1), 0, true); });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 0) << "also while none is chosen";
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
-    showRow(SCROLL_FRIENDS, 99); // has just been made, and its record is still to come
+    showRow(SCROLL_FRIENDS, 99); // has just been created, and its record hasn't arrived yet
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     std::vector<long long> more = ids;
     more.push_back(99);
@@ -311,7 +311,8 @@ TEST_F(Widgets, UnsavedChangesAreSavedOrDiscarded) {
     EXPECT_FALSE(draftDirty("a"));
     EXPECT_EQ(log, "save discard ");
 
-    // A draft that will not give way no longer keeps the bar; one that closes the dialog takes all drafts with it.
+    // A draft that stays dirty after Discard no longer keeps the bar open; one that closes the dialog removes all
+    // drafts.
     draft(
         "stubborn", [] { return true; }, [] { g_drafts.clear(); }, {});
     frame([] { unsavedBar({0, 0, 800, 600}, 20, 700); });
@@ -402,5 +403,5 @@ TEST_F(Widgets, ThePictureStaysUnderTheFrame) {
     EXPECT_EQ(g_crop.zoom, 5);
     press(L"Cancel");
     EXPECT_FALSE(g_crop.image);
-    drag(0, 0); // a move that was still under way
+    drag(0, 0); // a drag that was still going on
 }

@@ -1,4 +1,4 @@
-// Two real clients in a call. Each hums a note into its microphone, and the test listens at the other's loudspeakers.
+// Two real clients in a call. Each hums a note into its microphone, and the test listens to the other's loudspeakers.
 #include <random>
 
 #include "driver/person.h"
@@ -44,7 +44,7 @@ public:
         })) << person->allTexts();
     }
 
-    // These buttons have no words.
+    // These buttons have no text.
     void goesLive() {
         ASSERT_TRUE(person->sees(" ms"));
         Pair::goLive(*person);
@@ -76,7 +76,7 @@ struct Calls : testing::Test {
         service.join(harbour, jonas);
     }
     size_t inSession() const { return service.heard("va").size(); }
-    bool talkByUdp() const { // a second of it, with none in the session
+    bool talkByUdp() const { // for about a second, with no voice sent through the session
         size_t session = inSession();
         long from = service.udpVoices();
         return eventually([&] {
@@ -100,7 +100,7 @@ TEST_F(Calls, TwoPeopleRingAnswerTalkMuteAndHangUp) {
     EXPECT_FALSE(called.hasOpen("microphone"));
     called.answers();
 
-    // UDP is blocked, and nobody says so.
+    // UDP is blocked without any error.
     ASSERT_TRUE(called.hears(caller));
     ASSERT_TRUE(caller.hears(called));
     EXPECT_EQ(service.udpVoices(), 0);
@@ -141,7 +141,7 @@ TEST_F(Calls, TheCallOutlastsASecondLossOfTheConnectionDuringTheReturn) {
     EXPECT_EQ(service.udpRepeats(), 0) << "it was given the same key";
 }
 
-// All threads at work at once: the one to run under the thread checker, whose findings become the exit status.
+// All threads work at the same time: run this test under the thread sanitizer, whose findings become the exit status.
 TEST_F(Calls, ACallWithAShareOutlastsRubbishAndALostConnectionAndQuitsInOrder) {
     meetInARoom();
     Caller sharer(service, mira, 400, "res=480\nfps=10\n"), viewer(service, jonas, 700);
@@ -167,7 +167,7 @@ TEST_F(Calls, ACallWithAShareOutlastsRubbishAndALostConnectionAndQuitsInOrder) {
     ASSERT_TRUE(viewer.hears(sharer));
 
     service.drop();
-    sharer->hand.press("Shift_L"); // the notice waits until she looks at her window
+    sharer->hand.press("Shift_L"); // the notice waits until the user is active in the window
     ASSERT_TRUE(sharer->sees("Screen share stopped"));
     ASSERT_TRUE(sharer->seesNoMore("LIVE") && viewer->seesNoMore("LIVE"));
     ASSERT_TRUE(talkByUdp());
@@ -204,12 +204,13 @@ TEST_F(Calls, MaintenanceEndsTheCallAndTheShareForGood) {
 TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
     meetInARoom();
     Variable driver("SDL_AUDIODRIVER", "disk");
-    // By their name: a layer over the library's successor waits in silence for default ones.
+    // The speakers are chosen by name: where the sound library is only a layer over its successor, the default device
+    // would wait in silence.
     const std::string speakers = "outdev=" + qv::utf8(qv::soundDeviceNames(false).at(0)) + "\n";
     Caller speaker(service, mira, 400, "ptt=1\n" + speakers, "/dev/full"), listener(service, jonas, 700);
     listener->press("Jetty");
     speaker->press("Jetty");
-    // That layer may find default ones, where none are, once a microphone is open.
+    // That layer may find a default device, where there is none, once a microphone is open.
     ASSERT_TRUE(eventually(
         [&] { return speaker->find("No speakers found") || (isLayer() && speaker->find("Speakers disconnected")); }));
     EXPECT_TRUE(listener.hearsNothing());

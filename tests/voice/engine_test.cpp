@@ -48,7 +48,7 @@ struct Engine : Store {
     Engine() {
         folder.write("in", hum(MINE, 120));
         g_prefs = {};
-        g_askedAt = steadyMs(); // the tests before this one were no sleep
+        g_askedAt = steadyMs(); // the time of earlier tests must not count as a sleep of the computer
     }
     ~Engine() override {
         localVoiceCleanup(false);
@@ -73,7 +73,7 @@ struct Engine : Store {
         letIn(70, speak, records);
     }
 
-    // What leaves during the microphone's next few frames.
+    // Returns the packets that are sent during the microphone's next few frames.
     static std::vector<Pkt> leaves() {
         auto frames = [](int count) {
             while (count--) {
@@ -84,7 +84,7 @@ struct Engine : Store {
             return std::exchange(g_net.voiceQ, {});
         };
         g_audio.followPrefs();
-        frames(2); // one may have been on its way
+        frames(2); // one may have been pending
         std::vector<Pkt> packets;
         for (const std::string& frame : frames(3)) decode(frame.substr(4), packets.emplace_back());
         return packets;
@@ -109,7 +109,7 @@ struct Engine : Store {
     const DWORD began = GetTickCount();
     uint32_t sequence = 0;
 
-    // From its first sample that is not silent to its last.
+    // Plays the sound and returns its samples without the silent ones.
     sound::Samples sounds(int chime, bool force = false) {
         g_audio.startPlayback();
         g_audio.chime(chime, force);
@@ -170,7 +170,7 @@ TEST_F(Engine, WhoJoinsACallWhileRecordingIsHeard) {
     EXPECT_FALSE(leaves().empty());
 }
 
-// The right to speak comes and goes with the channel, with moderators and with their clock.
+// The right to speak changes with the channel, with moderators and when a mute expires.
 TEST_F(Engine, IAmHeardWhileIMaySpeakAndToldWhenThatChanges) {
     auto inChannel = [](long long perms) {
         const Rec room{{"k", "c"}, {"cid", "70"}, {"gid", "7"}, {"type", "voice"}, {"perms", std::to_string(perms)}};
@@ -197,7 +197,7 @@ TEST_F(Engine, IAmHeardWhileIMaySpeakAndToldWhenThatChanges) {
                  {"no more", byModerator("0"), true},
                  {"for a while", [&] { inServer(serviceNow() + 2)(); }, false}};
     inChannel(Perm::Connect)();
-    bool heard = true; // as one expects
+    bool heard = true; // what a user expects who joins
     for (const auto& step : steps) {
         g_toasts.clear();
         step.happens();
@@ -227,7 +227,7 @@ TEST_F(Engine, WhoHasSleptIsOutOfTheCallAndAskedWhetherToJoinAgain) {
     EXPECT_FALSE(leaves().empty());
 }
 
-// It would go on with what is said in the room the next morning.
+// Otherwise the recording would continue with what is said in the room the next morning.
 TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
     startVoiceMessage(70);
     auto said = [] {
@@ -247,7 +247,7 @@ TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
 }
 
 TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
-    auto talks = [](long long uid, long long cid, long long since = 0) { // in seconds
+    auto talks = [](long long uid, long long cid, long long since = 0) { // `since`: seconds ago
         const std::string joined = std::to_string((serviceNow() - since) * 1000);
         return Rec{{"k", "v"}, {"uid", std::to_string(uid)}, {"cid", std::to_string(cid)}, {"jt", joined}};
     };
@@ -330,7 +330,7 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
     }
 }
 
-// A process looks up once whether there is such a setting, so each case runs in one of its own.
+// A process looks up only once whether there is such a setting, so each case runs in its own process.
 TEST_F(Engine, ACallShowsOnlyInTheWindowUnderDoNotDisturb) {
     if (!std::filesystem::exists("/usr/share/glib-2.0/schemas/org.gnome.desktop.notifications.gschema.xml"))
         GTEST_SKIP() << "GNOME's settings are not installed";
@@ -411,7 +411,7 @@ TEST_F(Engine, ACallThatIsDeclinedEnds) {
     auto decline = [] { receive("call_declined", {{{"uid", "2"}}}); };
     call({hers});
     EXPECT_FALSE(aloneInCall());
-    decline(); // on her telephone, while she talks to me here
+    decline(); // on her phone, while she talks to me here
     EXPECT_EQ(g_myVoice, 20);
     leaveVoice();
     g_voice.clear();
@@ -468,7 +468,7 @@ TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
     sent();
     goScreen(Scr::Maintenance);
     receive("ring", {{{"cid", "80"}, {"uid", "2"}}});
-    joinVoice(80, true); // as by a question that was still open
+    joinVoice(80, true); // as by a dialog that was still open
     goScreen(Scr::Main);
     letIn(90); // late
     EXPECT_TRUE(!g_myVoice && !g_ringCid && !g_audio.capturing && !g_audio.playing);
@@ -499,7 +499,7 @@ TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
     EXPECT_EQ(told.type + told.g("mute"), "voice_state1");
 }
 
-// What the records of a new connection and the window say decides, each time anew.
+// After a reconnect, the new records and the window decide whether the call continues.
 TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
     auto roomsAskedFor = [] {
         std::string rooms;
@@ -578,7 +578,7 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
     g_tosNeed = true;
     receive("ready", all);
     g_tosNeed = false;
-    receive("vs", {mine(6)}); // the telephone takes it while the terms are read
+    receive("vs", {mine(6)}); // the phone takes the call over while the terms are read
     closeModal();
     reviewCall();
     EXPECT_EQ(roomsAskedFor(), "");
@@ -651,7 +651,7 @@ TEST_F(Engine, ItsThreadsGoFirstWhereTheSystemAllowsIt) {
         for (auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
             std::string name;
             std::getline(std::ifstream(task.path() / "comm"), name);
-            const bool ours = name == "microphone" || name.starts_with("SDLAudioP"); // the one that plays
+            const bool ours = name == "microphone" || name.starts_with("SDLAudioP"); // SDL's playback thread
             first += ours && getpriority(PRIO_PROCESS, id_t(toI(task.path().filename()))) < 0;
         }
         return first == 2;
@@ -695,7 +695,7 @@ TEST(Udp, StartsNothingWithoutAnAddressOrAKey) {
 
     UdpVoice udp;
     const std::string key(64, 'a');
-    udp.start(address, 0, "01", key); // the web route
+    udp.start(address, 0, "01", key); // length 0: connected by WebSocket, without UDP
     EXPECT_FALSE(udp.send(0, "frame"));
     udp.start(address, length, "02", "aa");
     EXPECT_FALSE(udp.send(0, "frame"));
@@ -720,7 +720,7 @@ TEST_F(Engine, SoundsFollowTheirSettings) {
     const float usual = sound::levelOf(sounds(CHIME_MESSAGE));
     g_prefs.sfx = 127 - 0x10;
     g_prefs.sfxv[4] = 0.5f;
-    g_audio.chime(CHIME_RING, false); // while nothing plays: it must not come out later
+    g_audio.chime(CHIME_RING, false); // while nothing plays: it must not be heard later
     EXPECT_TRUE(sounds(CHIME_MESSAGE).empty());
     EXPECT_FALSE(sounds(CHIME_MUTED).empty());
     g_prefs.sounds = false;

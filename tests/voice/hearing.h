@@ -1,5 +1,5 @@
-// Sound without a sound card: the library's disk driver reads the microphone from one file and plays into another.
-// Called by the tests of the engine and of whole calls. Everyone hums one note, by which he is known.
+// Sound without a sound card: SDL's disk driver reads the microphone from one file and plays into another.
+// Used by the tests of the engine and of whole calls. Each speaker hums a note of their own, which identifies them.
 // The test's thread.
 #pragma once
 #include <cmath>
@@ -9,7 +9,7 @@
 #include "platform/played.h"
 #include "voice/sound/format.h"
 
-// A whole number of hertz, so that each second is like the first.
+// Returns a tone as 16-bit samples. `hertz` is a whole number, so that each second is like the first.
 inline std::string hum(int hertz, int seconds, int rate = sound::RATE) {
     std::string second, all;
     for (int i = 0; i < rate; i++) {
@@ -20,7 +20,8 @@ inline std::string hum(int hertz, int seconds, int rate = sound::RATE) {
     return all;
 }
 
-// The amplitude of that note. Frame by frame: a busy machine leaves gaps, and the phase does not outlast them.
+// Returns the amplitude of the note. It is measured frame by frame, because a busy machine leaves gaps that shift the
+// phase.
 inline double noteIn(std::span<const int16_t> samples, int hertz) {
     double sum = 0;
     const size_t frames = samples.size() / sound::FRAME;
@@ -36,7 +37,7 @@ inline double noteIn(std::span<const int16_t> samples, int hertz) {
     return frames ? sum / double(frames) : 0;
 }
 
-// The last so many milliseconds that were played into the file; less when it is shorter.
+// Returns the last `ms` milliseconds that were played into the file, or less if it is shorter.
 inline sound::Samples lastPlayed(const std::string& path, int ms, int channels = channelsPlayed()) {
     std::ifstream file(path, std::ios::binary | std::ios::ate);
     const long there = std::max(0L, long(file.tellg()) / 2 / channels), wanted = std::min(there, long(ms) * sound::MS);

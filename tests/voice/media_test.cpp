@@ -31,7 +31,7 @@ TEST(Ogg, PagesCarryTheirChecksumAndLacing) {
     std::string page = out.substr(6);
     EXPECT_EQ(page.substr(0, 6), std::string("OggS\0\4", 6));
     EXPECT_EQ(page.substr(6, 16), std::string("\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF\4\3\2\1\7\0\0\0", 16));
-    EXPECT_EQ(page.substr(22, 4), "\x59\x61\x14\x9E"); // by long division, bit by bit
+    EXPECT_EQ(page.substr(22, 4), "\x59\x61\x14\x9E"); // computed by long division, bit by bit
     EXPECT_EQ(page.substr(26, 5), std::string("\4\xFF\0\2\0", 5));
     EXPECT_EQ(page.size(), 27u + 4 + 257);
 }

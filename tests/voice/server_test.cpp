@@ -1,4 +1,4 @@
-// The engine at a real sound server, which may hang or mute the microphone.
+// The engine with a real sound server, which may hang or mute the microphone.
 #include "base/sleep.h"
 #include "driver/driver.h"
 #include "messages/composer/recorder.h"
@@ -20,7 +20,7 @@ struct Served : Store {
         server.load("module-sine sink=desk frequency=400");
         server.load("module-remap-source master=desk.monitor source_name=headset");
         g_prefs = {};
-        g_askedAt = steadyMs(); // the tests before this one were no sleep
+        g_askedAt = steadyMs(); // the time of earlier tests must not count as a sleep of the computer
     }
     void SetUp() override {
         Store::SetUp();
@@ -84,7 +84,7 @@ TEST_F(Served, AMicrophoneThatTheSystemHasMutedIsToldAsLongAsItIs) {
     EXPECT_TRUE(eventually([] { return !g_vrec.muted; }));
     finishVoiceMessage(false);
 
-    server.tell("set-sink-mute desk 1"); // what the loudspeakers play is no microphone
-    Sleep(600);                          // it looks twice a second
+    server.tell("set-sink-mute desk 1"); // a muted output must not count as a muted microphone
+    Sleep(600);                          // the engine checks twice a second
     EXPECT_FALSE(g_audio.mutedBySystem);
 }

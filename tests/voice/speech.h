@@ -1,5 +1,5 @@
-// Real words for the measurements of voice, spoken by espeak-ng.
-// Called by the benchmarks.
+// Real words for measurements of voice, spoken by espeak-ng.
+// Used by the benchmarks.
 // Any thread.
 #pragma once
 #include <cstdio>

@@ -47,7 +47,7 @@ TEST(Gate, TheMainsHumUnheardAndADeepVoiceDoesNot) {
         float level = 0;
         for (int n = 0; n < 50; n++) {
             Samples frame(FRAME);
-            for (int i = 0; i < int(FRAME); i++) // -45 dB
+            for (int i = 0; i < int(FRAME); i++) // at -45 dB
                 frame[size_t(i)] =
                     int16_t(std::lround(261 * std::sin(2 * std::numbers::pi * hertz * (n * int(FRAME) + i) / RATE)));
             level = ear.levelOf(frame);

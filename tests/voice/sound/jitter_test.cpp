@@ -1,4 +1,4 @@
-// The jitter buffer and the mixer, on a line whose every frame arrives when the test says.
+// The jitter buffer and the mixer, with frames that arrive exactly when the test says.
 #include <gtest/gtest.h>
 
 #include "canvas.h"
@@ -10,7 +10,7 @@ using namespace sound;
 
 namespace {
 
-// A frame that sounds as one value throughout, so that it can be recognised in what is heard.
+// Returns a frame whose samples all have this value, so that it can be recognised in what is heard.
 Coded marked(int value) {
     std::string bytes(164, 0);
     bytes[0] = char(value);
@@ -35,7 +35,7 @@ struct Talk {
     }
     Talk& pauses(double ms) { return now += ms, *this; }
 
-    // For each frame the milliseconds from mouth to ear, -1 when it was not heard.
+    // Returns for each frame the milliseconds from mouth to ear, or -1 if it was not heard.
     std::vector<double> delays() {
         const Samples heard = listen(frames, int(now) + 1500);
         std::vector<double> all(spokenAt.size(), -1);
@@ -83,7 +83,7 @@ TEST(Jitter, EveryFrameIsHeardAtOnceWhateverItsNumber) {
 }
 
 TEST(Jitter, DriftingClocksChangeNothing) {
-    for (double frameMs : {19.96, 20.04}) { // a minute of this is ten minutes of two poor sound cards
+    for (double frameMs : {19.96, 20.04}) { // a minute of this is like ten minutes with two poor sound cards
         Talk talk;
         const std::vector<double> delays = talk.says(3000, 0, frameMs).delays();
         EXPECT_GE(std::ranges::min(delays), 19) << frameMs;
@@ -109,7 +109,7 @@ TEST(Jitter, WhatComesByTwoWaysIsHeardOnce) {
     talk.says(400, 0);
     for (size_t n = 100; n < 250; n++) {
         talk.frames.push_back(talk.frames[n]);
-        talk.frames.back().ms += double(10 * (n - 100)); // the other way falls behind
+        talk.frames.back().ms += double(10 * (n - 100)); // the second route falls behind
     }
     EXPECT_LE(std::ranges::max(talk.delays()), CLEAN_MS);
     EXPECT_EQ(talk.silentMs, 0);
@@ -126,7 +126,7 @@ TEST(Jitter, WhatAStalledSessionDeliversLateIsHeardAndCaughtUpWith) {
 }
 
 TEST(Jitter, AStallOfMyOwnLoudspeakersIsNotTakenForJitter) {
-    Talk talk; // the listener's clock stands still for 80 ms, while four frames come
+    Talk talk; // the listener's clock stands still for 80 ms, while four frames arrive
     talk.says(100, 0).pauses(-80).says(100, 100);
     for (size_t n = 100; n < 104; n++) talk.frames[n].ms = talk.frames[99].ms;
     EXPECT_LE(talk.delays()[150], CLEAN_MS);
@@ -134,7 +134,7 @@ TEST(Jitter, AStallOfMyOwnLoudspeakersIsNotTakenForJitter) {
 }
 
 TEST(Jitter, AfterAHaltOfManySecondsTheVoiceIsOnTimeWithinOne) {
-    for (double step : {0, 1}) { // the network hands over at once, or little by little, what has waited
+    for (double step : {0, 1}) { // the network delivers the waiting frames all together, or one by one
         Talk talk;
         talk.says(100, 0).pauses(-8000).says(700, 100);
         for (size_t n = 100; n < 800; n++)

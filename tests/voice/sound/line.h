@@ -1,5 +1,6 @@
-// A line without a network or a clock: frames arrive at given times, and what a listener would hear comes out.
-// Called by the tests and the benchmarks of voice; also to compare what was heard with what was said.
+// A simulated connection without network or clock: frames arrive at given times, and the result is what a listener
+// would hear.
+// Used by the tests and benchmarks of voice, also to compare what was heard with what was said.
 // Any thread.
 #pragma once
 #include <algorithm>
@@ -28,7 +29,7 @@ inline sound::Samples listen(std::vector<Arrival> arrivals, int ms) {
     return heard;
 }
 
-// Each frame leaves as soon as it has been spoken.
+// Each frame is sent as soon as it has been spoken.
 inline std::vector<Arrival> spoken(const sound::Samples& speech, bool errorCorrection = true) {
     sound::Encoder encoder(errorCorrection);
     std::vector<Arrival> frames;
@@ -37,7 +38,7 @@ inline std::vector<Arrival> spoken(const sound::Samples& speech, bool errorCorre
     return frames;
 }
 
-// The same frames are lost on every run.
+// Loses and delays some frames; the same ones in every run.
 inline std::vector<Arrival> spoilt(const std::vector<Arrival>& frames, unsigned lossPercent, unsigned jitterMs,
                                    double untilMs = 1e9) {
     std::minstd_rand dice;
@@ -57,14 +58,14 @@ inline sound::Samples samplesOf(const std::vector<float>& fullScale) {
     return samples;
 }
 
-// ---- what was heard, against what was said ----
+// ---- comparing what was heard with what was said ----
 
 struct Match {
     int delayMs = 0;
     double likeness = 0; // correlation of the two loudness curves
 };
 
-// For each millisecond, over the next ten.
+// Returns the loudness for each millisecond, measured over the next ten.
 inline std::vector<double> loudness(const sound::Samples& samples) {
     std::vector<double> energy(samples.size() / sound::MS + 11), curve;
     for (size_t i = 0; i < samples.size(); i++) energy[i / sound::MS + 1] += double(samples[i]) * samples[i];
@@ -79,7 +80,7 @@ inline double correlation(const double* a, const double* b, int count) {
     return (ab - sumA * sumB / count) / std::sqrt((aa - sumA * sumA / count + 1) * (bb - sumB * sumB / count + 1));
 }
 
-// Half a second at a time, since the delay changes. Pieces with hardly any speech are left out.
+// Compares half a second at a time, since the delay changes. Pieces with hardly any speech are left out.
 inline std::vector<Match> compare(const sound::Samples& said, const sound::Samples& heard, int fromMs, int toMs) {
     constexpr int PIECE = 500, LONGEST_DELAY = 300, SPEECH = 20000;
     const std::vector<double> mouth = loudness(said), ear = loudness(heard);
@@ -96,7 +97,7 @@ inline std::vector<Match> compare(const sound::Samples& said, const sound::Sampl
     return pieces;
 }
 
-// The middle delay and the mean likeness.
+// Returns the median delay and the mean likeness.
 inline Match typical(std::vector<Match> pieces) {
     if (pieces.empty()) return {};
     std::ranges::sort(pieces, {}, &Match::delayMs);
