@@ -1,4 +1,4 @@
-// Edits that were refused or left half done: their words wait, and nobody's next message becomes part of an old one.
+// Edits that were refused or left unfinished are kept, and never mix with the next message.
 #include "messages/composer.h"
 
 #include <random>
@@ -11,17 +11,17 @@
 #include "store/account.h"
 #include "ui/writing.h"
 
-// Somebody writes, corrects, answers, looks in elsewhere, and begins his next message without looking what stands in
-// the composer by then. The service refuses at random, and his telephone rewrites the same messages. Each word has a
-// letter for the message for which it was typed, and a number: "c17".
+// A user who writes, edits, replies and switches channels at random, and begins the next message without looking at
+// what the composer contains. The service refuses at random, and the user's phone edits the same messages. Each word
+// has the letter of the message that it was typed for, and a number: "c17".
 struct Hasty : Composer {
     std::mt19937 dice;
-    std::deque<Pkt> asked;                     // the service answers in order
-    std::map<long long, std::string> messages; // as they stand there; odd numbers in channel 5, even ones in 6
-    std::map<char, long long> home;            // the message that has words of that letter
-    std::set<std::string> typed, done;         // done: posted once, or thrown away with Esc
-    std::set<char> gone;                       // letters of new messages that he has sent, and not seen again
-    char letter = 0, lastLetter = 0;           // 0: he thinks that he begins a message
+    std::deque<Pkt> asked;                     // requests without an answer yet; the service answers in order
+    std::map<long long, std::string> messages; // as the service has them; odd ids in channel 5, even ones in 6
+    std::map<char, long long> home;            // the message with the words of that letter; 0: a new one
+    std::set<std::string> typed, done;         // done: posted once, or discarded with Esc
+    std::set<char> gone;                       // letters of new messages that were sent and have not returned
+    char letter = 0, lastLetter = 0;           // 0: the user believes to begin a new message
     long long words = 0, newest = 2;
     std::string story;
 
@@ -53,11 +53,11 @@ struct Hasty : Composer {
     }
     void serve(unsigned percent) {
         for (;;) {
-            for (Text& t : g_outbox) t.since--; // no two leave in the same moment
+            for (Text& t : g_outbox) t.since--; // so that no two texts are sent at the same moment
             for (const Pkt& p : sent()) {
                 if (p.type != "msg_send" && p.type != "msg_edit") continue;
                 const std::set<std::string> all = wordsIn(p.g("content"));
-                for (const std::string& word : all) // 0: a new message, of new words
+                for (const std::string& word : all) // 0: a new message with new words
                     EXPECT_EQ(home[word[0]], toI(p.g("mid"))) << "in " << p.g("content") << " after" << story;
                 const auto wasSent = [&](const std::string& word) { return gone.contains(word[0]); };
                 EXPECT_TRUE(std::ranges::none_of(all, wasSent) || std::ranges::all_of(all, wasSent))
@@ -91,7 +91,7 @@ struct Hasty : Composer {
         key(vk);
         g_wroteAt -= SENTENCE_MS;
         offerStranded();
-        if (g_mo.kind == Mo::Confirm) std::function(g_mo.onConfirm)(); // in place of what the telephone wrote
+        if (g_mo.kind == Mo::Confirm) std::function(g_mo.onConfirm)(); // confirms to replace what the phone has written
         letter = 0;
     }
     void write() {
@@ -111,17 +111,17 @@ struct Hasty : Composer {
         case 2: return here ? startEdit(some->first, some->second), story += " PENCIL", look() : void();
         case 3: return startReply(g_selChan - 4), story += " REPLY", look();
         case 4: return selectChannel(11 - g_selChan), story += " ELSEWHERE", look();
-        case 5: return here ? say("msg_update", some->first, some->second.substr(0, 1) + "0") : void(); // telephone
+        case 5: return here ? say("msg_update", some->first, some->second.substr(0, 1) + "0") : void(); // the phone
         case 6: return pass(1000);
-        case 7: return openChannel(11 - g_selChan), story += " NOTICE", letter = 0, void(); // he comes to answer
-        case 8: return resumed(), story += " CLICK", look();                                // on what was not sent
+        case 7: return openChannel(11 - g_selChan), story += " NOTICE", letter = 0, void(); // to reply to its message
+        case 8: return resumed(), story += " CLICK", look(); // on the row of unsent texts
         default: return write();
         }
     }
     void play(unsigned seed) {
         SCOPED_TRACE(seed);
         dice.seed(seed);
-        for (const char* cid : {"5", "6"}) // somebody else's, to answer
+        for (const char* cid : {"5", "6"}) // a message of another user, to reply to
             receive("msg", {{{"cid", cid}, {"mid", *cid == '5' ? "1" : "2"}, {"uid", "2"}, {"content", "?"}}});
         for (int i = 0; i < 25; i++) act(), serve(40);
         for (int i = 0; i < 5; i++) serve(100), pass(10'000);
@@ -136,7 +136,7 @@ struct Hasty : Composer {
             }
         for (const std::string& word : typed) EXPECT_TRUE(done.contains(word) || kept.contains(word)) << word << story;
 
-        g_me.id = 0; // nothing waits for the next run
+        g_me.id = 0; // the next run starts without drafts
         unsentSignedOut();
         g_me.id = 1;
         composerFollows();
@@ -151,7 +151,7 @@ TEST_F(Hasty, NoMessageGrowsIntoAnOldOneAndNoWordIsLost) {
     for (unsigned seed = 0; seed < 500 && !HasFailure(); seed++) play(seed);
 }
 
-// The service refuses it while its writer is busy with something else.
+// The service refuses the edit while the user is busy with something else.
 TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
     const std::string may = std::to_string(0x3CFE01);
     const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}};
@@ -194,7 +194,7 @@ TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
     }
 }
 
-// What he types next is meant for others, and no part of what he had begun to correct.
+// The user is led to a channel with an unfinished edit. What is typed next is a new message, and no part of that edit.
 TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
     const std::string may = std::to_string(0x3CFE01);
     const Rec server{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
@@ -241,7 +241,7 @@ TEST_F(Composer, ALinkToTheOpenChannelLeavesAnEditAlone) {
     EXPECT_EQ(text(), "at six!");
 }
 
-// Whoever ends an edit writes on at once, where he was before.
+// A user who ends an edit continues immediately with the text that was begun before it.
 TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
     for (const std::string begun : {"", "half "}) {
@@ -267,7 +267,7 @@ TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
     }
 }
 
-// The line is lost, or the program ends, before the service has said the same words.
+// The connection is lost or the program ends before the service has confirmed exactly these words.
 TEST_F(Composer, AnEditThatMayHaveBeenSavedSaysSo) {
     const auto mine = [](const char* mid, const char* words) {
         return Rec{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", words}};
@@ -319,7 +319,7 @@ TEST_F(Composer, ACorrectionOutlastsWhatTheTelephoneMakesOfItsMessage) {
         receive(type, {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", words}}});
     };
     mine("msg", "at six");
-    for (bool refused : {false, true}) { // else it was posted, tidied by the service
+    for (bool refused : {false, true}) { // otherwise it was posted, with changes by the service
         key(VK_UP);
         type("!");
         key(VK_RETURN);

@@ -18,6 +18,6 @@ TEST(Emojis, AreFoundByNameAndNamedByEmoji) {
     EXPECT_FALSE(emojiByName("Heart"));
 
     EXPECT_STREQ(emojiNameOf(L"👍🏽"), "thumbsup");
-    EXPECT_STREQ(emojiNameOf(L"❤"), "heart"); // without its selector
+    EXPECT_STREQ(emojiNameOf(L"❤"), "heart"); // without its variation selector
     EXPECT_FALSE(emojiNameOf(L"a"));
 }

@@ -1,4 +1,4 @@
-// A person at the window looks for an old message, and keeps a file that somebody sent.
+// Finding an old message, and saving a file that somebody sent.
 #include "driver/person.h"
 
 namespace {
@@ -52,7 +52,7 @@ TEST_F(Finding, ASearchLeadsToAMessageFarAbove) {
 TEST_F(Finding, AFileIsKeptWhereThePersonSays) {
     const std::string path = home.path + "/kept plan.txt", before = getenv("PATH") ? getenv("PATH") : "";
     const std::string content(700000, 'q');                                       // three chunks
-    std::ofstream(home.path + "/zenity") << "#!/bin/sh\necho '" << path << "'\n"; // the desktop's file chooser
+    std::ofstream(home.path + "/zenity") << "#!/bin/sh\necho '" << path << "'\n"; // replaces the desktop's file chooser
     chmod((home.path + "/zenity").c_str(), 0755);
     setenv("PATH", (home.path + ":" + before).c_str(), 1);
     service.say(cid, tovi, "for you", service.addFile("plan.txt", content));

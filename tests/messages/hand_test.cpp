@@ -1,5 +1,5 @@
-// What the hand does in a chat does what it was meant to do: clicks on links, marked words, buttons that come by
-// themselves, and the next letters.
+// Actions in a chat hit what the user meant: clicks on links, selected words, buttons that appear by hovering, and the
+// next typed letters.
 #include "messages/composer.h"
 
 #include "messages/composer/gifpanel.h"
@@ -64,7 +64,7 @@ struct Hand : MainWindow {
         frame();
     }
     static std::string composer() { return fstr(FIELD_COMPOSER); }
-    // What can be pressed under the buttons, and how many of them there are.
+    // Returns how many controls the message's buttons cover, and how many buttons there are.
     static std::pair<int, int> underButtons() {
         int hidden = 0, buttons = 0;
         bool above = false;
@@ -98,14 +98,14 @@ TEST_F(Hand, TheButtonsOfAMessageHideNothingAndNeverComeBeneathThePointer) {
     for (int width : {1200, 940}) {
         resize(width, 800);
         std::vector<TBox> whole = g_tboxesPrev;
-        std::erase_if(whole, [](const TBox& text) { return text.r.top < 70; }); // the list begins there
+        std::erase_if(whole, [](const TBox& text) { return text.r.top < 70; }); // the message list begins there
         for (const TBox& text : whole)
             for (int x : {text.r.left + 5, (text.r.left + text.r.right) / 2, int(text.r.right) - 10}) {
                 const POINT at{x, text.r.top + 8};
                 move({20, 790});
                 move(at);
                 rest();
-                // At the right end they may have no other place than beneath the pointer.
+                // At the right end the buttons may have no other place than under the pointer.
                 ASSERT_TRUE(g_hbMid == text.mid || x == text.r.right - 10) << text.mid << ", " << width << ", " << x;
                 if (!g_hbMid) continue;
                 const auto [hidden, buttons] = underButtons();
@@ -128,7 +128,7 @@ TEST_F(Hand, TheButtonsAboveARowWaitForTheHandThatGoesThere) {
     for (int i = 1; i <= 10; i++)
         move({begin.x + (flame.x - begin.x) * i / 10, begin.y + (flame.y - begin.y) * i / 10});
     EXPECT_EQ(g_hbMid, 4);
-    move({begin.x, flame.y}); // it reads the row above
+    move({begin.x, flame.y}); // now the pointer is on the row above
     rest();
     EXPECT_EQ(g_hbMid, 3);
 }
@@ -255,7 +255,7 @@ TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
     for (const Pkt& p : sent()) EXPECT_NE(p.type, "msg_send");
 
     card();
-    click(POINT{box().x, box().y - 50}); // where the box was before the profile came
+    click(POINT{box().x, box().y - 50}); // where the box was before the profile arrived
     key('V', CTRL);
     EXPECT_TRUE(find("pasted")) << "into the card";
     EXPECT_EQ(composer(), "");
@@ -274,7 +274,7 @@ TEST_F(Composer, KeysForACardDoNotReachIt) {
     EXPECT_EQ(GetFocus(), g_hwnd);
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_send").empty());
-    EXPECT_EQ(text(), ""); // of the conversation that this began
+    EXPECT_EQ(text(), ""); // the composer of the new conversation
     selectChannel(5);
     EXPECT_EQ(text(), "a draft");
 }
@@ -299,14 +299,14 @@ TEST_F(Composer, OneWritesOnAfterAClickOnNothing) {
 }
 
 TEST_F(Composer, TheSecondHalfOfADoubleClickLeavesTheDialogOpen) {
-    POINT plus{42, 0}; // in the rail
+    POINT plus{42, 0}; // in the server rail
     while (!shows("Add a server") && plus.y < g_H) move({plus.x, plus.y += 20});
     doubleClick(plus, [] {});
     EXPECT_EQ(g_mo.kind, Mo::AddServer);
     click(plus); // beside the dialog
     EXPECT_EQ(g_mo.kind, Mo::None);
 
-    doubleClick({5, 5}, [] { receive("invite", {{{"code", "abc"}}}); }); // opened by the answer to the first
+    doubleClick({5, 5}, [] { receive("invite", {{{"code", "abc"}}}); }); // opened by the answer to the first click
     EXPECT_EQ(g_mo.kind, Mo::Invite);
 }
 
@@ -343,7 +343,7 @@ TEST_F(Composer, WhatIsForAConversationClosesWithIt) {
         open();
         frame();
         ASSERT_EQ(g_overlays.size(), 1u) << name;
-        selectChannel(6); // a notice leads there
+        selectChannel(6); // as by a click on a notice
         EXPECT_TRUE(g_overlays.empty()) << name;
         selectChannel(5);
     }

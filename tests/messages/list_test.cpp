@@ -1,5 +1,5 @@
-// The message list in a frame: it keeps still while things change around the reader, finds what a jump asks for, and
-// its regions take the mouse in the right order.
+// The message list in a frame: it does not move when things change around the reader, jumps find their message, and its
+// regions take the mouse in the right order.
 #include "messages/view/list.h"
 
 #include <deque>
@@ -28,7 +28,7 @@ struct List : Store {
     static constexpr long long CID = 10;
     RECT area{0, 50, 700, 550};
     Canvas canvas{700, 600};
-    std::map<std::wstring, RECT> seen; // what the last frame drew inside the list
+    std::map<std::wstring, RECT> seen; // texts that the last frame drew inside the list
     int drawn(const std::wstring& text) const { return int(std::count(order.begin(), order.end(), text)); }
     std::vector<std::wstring> order;
 
@@ -65,7 +65,7 @@ struct List : Store {
                 {"ts", std::to_string(ts ? ts : 1790000000000LL + mid * 1000LL)},
                 {"content", content}};
     }
-    // Lines "m<id>", each third of them higher than the others.
+    // Receives a page of messages "m<id>"; every third one is higher than the others.
     static void page(int from, int to, bool more) {
         std::vector<Rec> records{{{"cid", "10"}, {"more", more ? "1" : "0"}}};
         for (int mid = from; mid <= to; mid++) records.push_back(numbered(mid));
@@ -100,9 +100,9 @@ struct List : Store {
     }
 };
 
-// With a service that has a long past, and answers when the test says so.
+// A channel with a long history. The service answers when the test says so.
 struct Past : List {
-    std::set<int> there; // its messages
+    std::set<int> there; // ids of the service's messages
     std::deque<std::string> asked;
 
     void SetUp() override {
@@ -114,7 +114,7 @@ struct Past : List {
         g_net.sent = {};
         List::TearDown();
     }
-    // The oldest request for a page: what it was to end before.
+    // Answers the oldest request for a page. Returns its `before`.
     std::optional<std::string> answer() {
         for (const Pkt& p : sent())
             if (p.type == "history") asked.push_back(p.g("before"));
@@ -147,7 +147,7 @@ struct Past : List {
         receive("msg_del", {{{"cid", "10"}, {"mid", std::to_string(mid)}}});
     }
     void reconnect() {
-        sent(); // and never arrives
+        sent(); // pending requests never arrive
         asked.clear();
         forgetRequests();
         receive("ready", {{{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}},
@@ -209,7 +209,7 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     stays("a first reaction above the line");
     receive("msg_del", {{{"cid", "10"}, {"mid", "157"}}});
     stays("a deletion below the view");
-    area.bottom -= 60; // the composer grows, or the strip of a reply shows
+    area.bottom -= 60; // the composer grows, or the row of a reply appears
     stays("a lower list");
     area.bottom += 60;
     stays("a higher one");
@@ -264,7 +264,7 @@ TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
     scrollTo(1500);
     const std::wstring line = L"m" + std::to_wstring(shown()[shown().size() / 2]);
     const int before = y(line);
-    while (there.size() < 400) there.insert(int(there.size()) + 1); // nobody tells me
+    while (there.size() < 400) there.insert(int(there.size()) + 1); // while there is no connection
     reconnect();
     do {
         paint();
@@ -279,7 +279,7 @@ TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
 
 TEST_F(Past, WhatIsLoadedStaysUntilItsSuccessorIsThere) {
     for (int mid = 1; mid <= 400; mid++) there.insert(mid);
-    area.top = -4000; // more lines than a page has
+    area.top = -4000; // the view shows more rows than a page has
     open();
     ASSERT_GT(shown().size(), 60u);
     for (const float offset : {0.0f, 300.0f}) {
@@ -396,7 +396,7 @@ TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
     EXPECT_TRUE(seen.count(L"m60000"));
     jumpTo(CID, 20000);
     paint();
-    showPresent(); // as sending does
+    showPresent(); // as sending a message does
     settle();
     EXPECT_TRUE(seen.count(L"m60000")) << "the later wish counts";
     jumpTo(CID, 20000);
@@ -412,11 +412,11 @@ TEST_F(Past, WhoWaitsForTheNextPageGoesOnWhereItBegins) {
     jumpTo(CID, 1000);
     settle();
     for (int page = 0; page < 3; page++) {
-        for (int wheel = 0; wheel < 3; wheel++) scrollTo(0); // rows get their height on the way
+        for (int wheel = 0; wheel < 3; wheel++) scrollTo(0); // rows get their real height when they are drawn
         const int last = shown().back();
         const std::wstring line = L"m" + std::to_wstring(last);
         const int before = y(line);
-        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0; // the wheel turns on
+        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0; // the wheel keeps turning
         ASSERT_TRUE(answer());
         paint();
         EXPECT_NEAR(y(line), before, 1) << U(line);
@@ -436,12 +436,12 @@ TEST_F(Past, AfterAJumpToTheNewestMessageTheNextOnesShow) {
     EXPECT_TRUE(seen.count(L"m402"));
 }
 
-// Whatever happens in whatever order: what shows are neighbours, each of them once.
+// Whatever happens in any order: the messages on the screen are consecutive, and each one shows once.
 TEST_F(Past, WhatOneReadsIsWhole) {
     std::mt19937 random(40);
     auto upTo = [&](int n) { return int(random() % unsigned(n)); };
     int newest = 0;
-    auto next = [&] { return newest += upTo(60) ? 1 + upTo(9) : 400000; }; // now and then nobody writes for days
+    auto next = [&] { return newest += upTo(60) ? 1 + upTo(9) : 400000; }; // sometimes nobody writes for days
     while (there.size() < 2500) there.insert(next());
     open();
     auto any = [&] { return *std::prev(there.upper_bound(*there.begin() + upTo(newest))); };
@@ -466,7 +466,7 @@ TEST_F(Past, WhatOneReadsIsWhole) {
         }
         if (!upTo(4)) settle();
         else paint();
-        if (chanStateOf(CID).renewBefore) continue; // what showed before stands until its page is here
+        if (chanStateOf(CID).renewBefore) continue; // the old rows stay until the new page arrives
         const std::vector<int> ids = shown();
         if (ids.empty()) continue;
         auto first = there.find(ids.front());
@@ -474,7 +474,7 @@ TEST_F(Past, WhatOneReadsIsWhole) {
         ASSERT_TRUE(left >= ids.size() && std::equal(ids.begin(), ids.end(), first)) << step << ": " << what;
     }
     settle();
-    for (int i = 0; i < 400 && chanStateOf(CID).missingFrom; i++) { // the way down leads to the newest
+    for (int i = 0; i < 400 && chanStateOf(CID).missingFrom; i++) { // scrolling down leads to the newest message
         scrollTo(0);
         settle();
     }
@@ -494,14 +494,14 @@ TEST_F(List, AJumpArrivesThoughWhatItPassesIsHigherThanItSeemed) {
     paint();
     jumpTo(CID, 28);
     paint();
-    for (int frame = 0; frame < 200; frame++) { // as the offsets glide
+    for (int frame = 0; frame < 200; frame++) { // the scroll animation
         float& at = g_scroll[SCROLL_MESSAGES];
         float left = g_scrollTo[SCROLL_MESSAGES] - at;
         at = std::abs(left) < 0.5f ? g_scrollTo[SCROLL_MESSAGES] : at + left * 0.1f;
         paint();
     }
     EXPECT_NEAR(y(L"m28"), (area.top + area.bottom) / 2, 60);
-    scrollTo(g_scrollTo[SCROLL_MESSAGES] + 100); // the reader moves on and is not taken back
+    scrollTo(g_scrollTo[SCROLL_MESSAGES] + 100); // the reader scrolls on and is not moved back
     EXPECT_NEAR(y(L"m28"), (area.top + area.bottom) / 2 + 100, 60);
 }
 
@@ -545,7 +545,7 @@ TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
                         message(2, "- a ||hidden|| point"),
                         message(3, "**last** one\n\n```\na\n\n\nb\n```\n@tovi_k: # x")});
     g_users[2].name = "tovi_k";
-    g_users[2].display = "Tovi Kern"; // somebody else may be called tovi
+    g_users[2].display = "Tovi Kern"; // another user may be called tovi
     paint();
     ASSERT_EQ(g_tboxesPrev.size(), 3u);
     const RECT first = g_tboxesPrev.front().r, last = g_tboxesPrev.back().r;
@@ -606,7 +606,7 @@ TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
     EXPECT_GT(english[L"x"], english[three]);
     EXPECT_GT(places(2)[L"joined"], places(2)[one]) << "a system line is an English sentence";
 
-    const TBox& box = g_tboxesPrev.front(); // the right end is where reading and selecting begin
+    const TBox& box = g_tboxesPrev.front(); // reading and selecting begin at the right end
     const RtPiece& first = box.layout->pieces[0];
     int right = box.x + first.x + first.w, y = box.y + first.y + 2;
     g_dragSession++;
@@ -625,7 +625,7 @@ TEST_F(List, AnAddressWithWordsOfBothDirectionsIsOneButton) {
              U(L"\u05D0\u05D1 https://example.org/\u05D2\u05D3\u05D4/\u05D5\u05D6/page \u05D7\u05D8 `\u05D0 = b`"))});
     paint();
     const TBox& box = g_tboxesPrev.front();
-    std::map<int, std::set<int>> buttons; // by the link
+    std::map<int, std::set<int>> buttons; // by link
     for (const RtPiece& p : box.layout->pieces)
         buttons[p.link].insert(hitIndexAt({box.x + p.x + p.w / 2, box.y + p.y + p.h / 2}));
     EXPECT_EQ(buttons[0].size(), 1u);
@@ -653,11 +653,11 @@ TEST_F(List, LongWordsOfAllScriptsStayInTheirLinesWithWholeLetters) {
     }
 }
 
-// The hand rests above the list, then below it, while pages come.
+// The pointer rests above the list, then below it, while pages arrive.
 TEST_F(Past, AMarkGoesOnBeyondTheEdge) {
     for (int mid = 1; mid <= 160; mid++) there.insert(mid);
     open();
-    const RECT begin = g_tboxesPrev[g_tboxesPrev.size() - 4].r; // m157, marked from its end
+    const RECT begin = g_tboxesPrev[g_tboxesPrev.size() - 4].r; // m157, selected from its end
     auto hold = [&](int y, int until) {
         selDrag(y < area.top ? area.left : area.right, y);
         do {
@@ -675,7 +675,7 @@ TEST_F(Past, AMarkGoesOnBeyondTheEdge) {
     };
     g_dragSession++;
     selDrag(begin.right, begin.bottom - 1);
-    const std::string marked = hold(area.top - 1, 139); // perhaps the end of m139 only: slow frames take longer steps
+    const std::string marked = hold(area.top - 1, 139); // m139 may be partly selected: slow frames scroll more
     EXPECT_TRUE(marked.ends_with(lines(140, 157))) << marked;
     const DragState drag = std::exchange(g_drag, {});
     reconnect();
@@ -752,7 +752,7 @@ TEST_F(List, TheToolbarLiesOverEverythingElse) {
     EXPECT_EQ(g_mo.kind, Mo::Confirm) << "a link wins over the text around it";
     g_mo = {};
 
-    // There is no room for the toolbar above the first row: it reaches down over the next one.
+    // There is no room for the toolbar above the first row, so it extends down over the next one.
     scrollTo(500);
     scrollTo(500 + area.top + 3 - float(y(L"m20")));
     ASSERT_EQ(y(L"m20"), area.top + 3);
@@ -814,5 +814,5 @@ TEST_F(List, AnEndlessWordTakesTimeInProportion) {
         return clock() - began;
     };
     clock_t few = cost(3000);
-    EXPECT_LT(cost(30000), 30 * few); // a hundred times as much when each line measures the rest
+    EXPECT_LT(cost(30000), 30 * few); // it would be a hundred times as much if each line measured all the rest
 }

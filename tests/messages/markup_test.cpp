@@ -1,4 +1,4 @@
-// Markup, channel references, previews and emoji names: tables of cases, and texts made to hurt.
+// Markup, channel references, previews and emoji names: tables of cases, and texts made to take long.
 #include <chrono>
 
 #include <gtest/gtest.h>
@@ -11,12 +11,12 @@
 #include "store/plain.h"
 #include "store/records.h"
 
-// A server with the text channels dev (12) and dev-chat (13), the voice room Lounge (14) and a category (15); two
-// people beside me.
+// A server with the text channels dev (12) and dev-chat (13), the voice room Lounge (14) and a category (15); two users
+// besides me.
 class Texts : public testing::Test {
 protected:
     void SetUp() override {
-        g_channels.clear(); // other tests leave theirs
+        g_channels.clear(); // other tests leave theirs behind
         auto channel = [](long long id, const char* name, int kind) {
             g_channels[id].gid = 7;
             g_channels[id].name = name;
@@ -42,7 +42,7 @@ protected:
     }
 };
 
-// One line for a whole message: blocks as "kind:", runs in brackets with the letters of their style.
+// Describes a parsed message: blocks as "kind:", runs in brackets with the letters of their style.
 static std::string parsed(const std::wstring& text) {
     static const char LETTERS[] = "biusc|L@123..#"; // by bit of RtFlag
     static const char* KINDS[] = {"", "code:", "quote:", "h1:", "h2:", "h3:", "bullet:"};
@@ -111,7 +111,7 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"HTTP://x.y", "HTTP://x.y"},
         {L"看https://x.y/a，好 https://x.y/a很好 https://x.y/很好。好",
          "看[L https://x.y/a]，好 [L https://x.y/a]很好 [L https://x.y/很好]。好"},
-        // Channels and people
+        // Channels and users
         {L"see <#12>.", "see [#=12 #dev]."},
         {L"<#14> <#15> <#99>", "[#=14 #Lounge] [# #----] [# #----]"},
         {L"@tovi.k. @MIRA", "[@=2 @Tovi]. [@=1 @Mira]"},
@@ -147,7 +147,7 @@ TEST_F(Texts, HostileTextsTakeLinearTimeAndNoStack) {
         inviteCodeIn(U(text));
         chanNamesToTokens(7, text);
         std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
-        // Quadratic time is minutes here, even on a slow machine linear time is well below.
+        // Quadratic time would be minutes here; linear time is far less even on a slow machine.
         EXPECT_LT(took.count(), 2) << U(piece);
     }
 }
@@ -159,13 +159,13 @@ TEST_F(Texts, ChannelReferencesSurviveAnEdit) {
         const wchar_t* sent;
     } CASES[] = {
         {L"see #dev.", L"see <#12>."},
-        {L"#dev-chat", L"<#13>"}, // the longer name
+        {L"#dev-chat", L"<#13>"}, // the longer name wins
         {L"(#dev) #dev", L"(<#12>) <#12>"},
         {L"#devs x#dev #DEV", L"#devs x#dev #DEV"},
         {L"#Lounge #Rooms #----", L"<#14> #Rooms #----"},
     };
     for (const auto& c : CASES) EXPECT_EQ(chanNamesToTokens(7, c.typed), c.sent) << U(c.typed);
-    g_channels[11] = g_channels[14]; // a voice room that has the name of a text channel
+    g_channels[11] = g_channels[14]; // a voice room with the name of a text channel
     g_channels[11].name = "dev";
     EXPECT_EQ(chanNamesToTokens(7, L"#dev"), L"<#12>");
     EXPECT_EQ(chanNamesToTokens(0, L"#dev"), L"#dev");

@@ -1,4 +1,4 @@
-// What gets through to the user, and the windows in the corner of the screen.
+// Which events the user is notified of, and the notices in the corner of the screen.
 #include "messages/notices.h"
 
 #include "driver/driver.h"
@@ -47,17 +47,17 @@ struct Notices : Desk {
         m.mentionsMe = mentions;
         return m;
     }
-    // Where a notice lies on the screen.
+    // Returns the position of a notice on the screen.
     static RECT placeOf(size_t i) { return g_desk[i].overlay->hwnd->rect; }
     void mouse(POINT onScreen) { hand.move(onScreen.x - origin().x, onScreen.y - origin().y); }
     void click(size_t i, int fromRight, int fromBottom) {
-        stage.until([&] { return !Unasked::isNew(g_desk[i].born); }); // sooner it takes no click
+        stage.until([&] { return !Unasked::isNew(g_desk[i].born); }); // earlier it takes no click
         stage.live(100);
         painted(g_desk[i].overlay);
         RECT r = placeOf(i);
         hand.click(r.right - fromRight - origin().x, r.bottom - fromBottom - origin().y);
     }
-    POINT origin() const { return {g_hwnd->rect.left, g_hwnd->rect.top}; } // the window manager moves it once it shows
+    POINT origin() const { return {g_hwnd->rect.left, g_hwnd->rect.top}; } // the window manager moves the shown window
 };
 
 } // namespace
@@ -73,7 +73,7 @@ TEST_F(Notices, ArriveForWhatTheUserWantsToHear) {
     EXPECT_TRUE(wants(70));
     g_prefs.mguilds = {7};
     EXPECT_FALSE(wants(70));
-    EXPECT_TRUE(wants(70, true)); // a muted server that mentions me does
+    EXPECT_TRUE(wants(70, true)); // a muted server still notifies of mentions
     g_prefs.srvmode = 1;
     EXPECT_FALSE(wants(70, true));
     g_prefs.srvlist = {7};
@@ -124,7 +124,7 @@ TEST_F(Notices, FollowMyStatusOrInGameModeItsSwitches) {
         g_desk.clear();
         closeOverlays(OV_NOTICE);
         g_toasts.clear();
-        forgetMissed(); // whose request was announced
+        forgetMissed(); // and which friend requests were announced
         return any;
     };
     g_friends[2] = "incoming";
@@ -174,13 +174,13 @@ TEST_F(Notices, AFriendRequestComesOnceAndWithItsName) {
     Store::receive("profile", {otis});
     ASSERT_EQ(g_desk.size(), 1u);
     EXPECT_EQ(g_desk[0].title, L"Otis");
-    for (const char* packet : {"ready", "sync"}) Store::receive(packet, {request}); // the line was lost
+    for (const char* packet : {"ready", "sync"}) Store::receive(packet, {request}); // the connection was lost
     Store::receive("profile", {otis});
     EXPECT_EQ(g_desk.size(), 1u);
 
-    for (const char* packet : {"remove", "sync"}) Store::receive(packet, {request}); // declined, and asked again
+    for (const char* packet : {"remove", "sync"}) Store::receive(packet, {request}); // declined, and sent again
     EXPECT_EQ(g_desk.size(), 2u);
-    Store::receive("ready"); // declined on the phone while the line was lost
+    Store::receive("ready"); // declined on the phone while the connection was lost
     Store::receive("sync", {request});
     Store::receive("profile", {otis});
     EXPECT_EQ(g_desk.size(), 3u);
@@ -195,7 +195,7 @@ TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
     EXPECT_EQ(placeOf(3).bottom, work.bottom - 16);
     EXPECT_EQ(placeOf(2).bottom, placeOf(3).top - 10);
 
-    mouse({placeOf(3).left + 100, placeOf(3).top + 60}); // the lowest one stays where it is when others go
+    mouse({placeOf(3).left + 100, placeOf(3).top + 60}); // the lowest notice keeps its place when others disappear
     for (DeskToast& d : g_desk) d.life = int(ptick() - d.born) + 1500;
     EXPECT_TRUE(stage.until([] { return g_desk.size() == 1; }));
     EXPECT_EQ(g_desk[0].title, L"e");
@@ -206,7 +206,7 @@ TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
     EXPECT_TRUE(g_overlays.empty());
 }
 
-// Over a Wayland program the X server goes on naming the place where the pointer left our windows.
+// Over a Wayland program the X server keeps reporting the position where the pointer left our windows.
 TEST_F(Notices, GoAlthoughThePointerSeemsToRestOnThem) {
     deskToast(L"Juniper", L"", L"x", 2, 0, 20, false);
     mouse({placeOf(0).left + 100, placeOf(0).top + 60});
@@ -237,11 +237,11 @@ TEST_F(Notices, KeepClearOfWhereOneWrites) {
     composer = 400; // a text of many lines
     InvalidateRect(g_hwnd, nullptr, FALSE);
     EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
-    g_mo.kind = Mo::CreateChannel; // has its button above that place
+    g_mo.kind = Mo::CreateChannel; // this dialog has its button above that place
     EXPECT_TRUE(stage.until([&] { return placeOf(0).bottom == corner; }));
     g_mo = {};
     EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
-    lookElsewhere(); // nothing slides under a hand there
+    lookElsewhere(); // nothing moves under the pointer there
     stage.live(300);
     EXPECT_TRUE(isAbove(composer));
     g_desk.clear();
@@ -295,7 +295,7 @@ TEST_F(Notices, ACallRingsUntilItIsAnswered) {
     for (int i = 0; i < 5; i++) deskToast(L"Another", L"", L"", 0, 0, 0, false);
     EXPECT_TRUE(g_desk[0].call) << "pushed out by messages";
     closeRing();     // the caller gave up
-    stage.live(250); // timer 9 goes on for the others
+    stage.live(250); // the timer continues for the others
     EXPECT_EQ(g_desk.size(), 3u);
     EXPECT_EQ(g_overlays.size(), 3u);
 }
