@@ -1,4 +1,4 @@
-// What becomes of what was sent, and what the service answers.
+// Sent texts, and what the service's answers do to them.
 #include "messages/composer.h"
 
 #include "app/shell.h"
@@ -16,7 +16,7 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     g_chan[5].msgs.push_back(theirs);
     startReply(9);
     type("see #random");
-    key(VK_ESCAPE); // the list of channels
+    key(VK_ESCAPE); // closes the list of channels
     key(VK_RETURN);
     auto packets = sent("msg_send");
     ASSERT_EQ(packets.size(), 1u);
@@ -49,22 +49,22 @@ TEST_F(Composer, OnlyTheRefusalOfATextGivesOneBack) {
     }
     sawAnswer("rate", false, Pkt("friend_add").s("username", "alba"));
     EXPECT_EQ(notSent(), "");
-    sawAnswer("rate", false, Pkt("msg_send").s("content", "second")); // the newest request, where it has no name
+    sawAnswer("rate", false, Pkt("msg_send").s("content", "second")); // the newest request; this refusal names none
     EXPECT_EQ(notSent(), "Not sent: first");
 }
 
-// Two texts are on their way. The service posts, tidies or refuses each, and the telephone may write, too.
+// Two texts are pending. The service posts each one unchanged or changed, or refuses it, and the phone may write, too.
 struct TwoTexts : Composer {
     enum Fate { POSTED, TIDIED, REFUSED };
     struct Case {
         Fate fates[2];
         long long cids[2] = {5, 5};
-        std::string ok, refusal; // when "ok" is said besides each of my messages; the name of refusals
-        int phoneAt;             // before which answer it writes; 2: after both, 3: never
+        std::string ok, refusal; // `ok`: when "ok" comes, relative to a message; `refusal`: ctx of errors
+        int phoneAt;             // the answer before which the phone writes; 2: after both, 3: never
         long long phoneIn;
     };
     const std::string words[2] = {"first", "second"};
-    std::string seen; // of each answer: Message, Other words, Refusal
+    std::string seen; // a letter for each message: M for one with my words, O for other words, R for a refusal
 
     void posted(long long cid, const std::string& content) {
         static int mid = 100;
@@ -84,7 +84,7 @@ struct TwoTexts : Composer {
         posted(c.cids[i], words[i] + (c.fates[i] == TIDIED ? "!" : ""));
         ok("after");
     }
-    // What has come back once all is over.
+    // Plays the case to its end, and returns the texts that were given back.
     std::multiset<std::string> play(const Case& c) {
         seen.clear();
         for (int i : {0, 1}) sendMessageText(c.cids[i], words[i]);
@@ -98,7 +98,7 @@ struct TwoTexts : Composer {
         }
         std::multiset<std::string> texts;
         for (const Rec& r : unsentRecords()) texts.insert(rg(r, "content"));
-        g_me.id = 0; // nothing waits for the next case
+        g_me.id = 0; // the next case starts without drafts
         unsentSignedOut();
         g_me.id = 1;
         composerFollows();
@@ -121,7 +121,8 @@ TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
         c.phoneIn = c.cids[phone % 2];
         const std::multiset<std::string> back = play(c);
         SCOPED_TRACE(seen + ", ok " + c.ok + ", " + c.refusal + ", second in " + std::to_string(c.cids[1]));
-        // Between two messages in other words nobody can tell which of them came from here: both texts come back.
+        // A refusal between two messages with other words is ambiguous: either may be the answer to my text, so both
+        // texts return.
         const size_t refusal = seen.find('R');
         const bool unclear = refusal != seen.npos && seen.find('O') < refusal && seen.find('O', refusal) != seen.npos;
         for (int i : {0, 1}) {
@@ -136,7 +137,7 @@ TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
     g_net.sent = {};
 }
 
-// Each tidied text looks like one of the telephone's, and the service answers in order.
+// Each changed text looks like a message from the phone, and the service answers in order.
 TEST_F(TwoTexts, ARefusedOneIsNotLostBetweenTidiedOnes) {
     const auto refuse = [] { receive("error", {{{"ctx", "msg_send"}, {"msg", "No."}}}); };
     for (const char* text : {"a", "b", "c", "d"}) sendMessageText(5, text);
@@ -154,7 +155,8 @@ TEST_F(TwoTexts, ARefusedOneIsNotLostBetweenTidiedOnes) {
     EXPECT_TRUE(back.contains("b") && back.contains("d"));
 }
 
-// A reaction, say. What has been carried out, or stands there in other words, is none of it.
+// The refusal was for a reaction, for example. It must not return a text that was carried out or posted with other
+// words.
 TEST_F(Composer, ANamelessRefusalOfSomethingElseGivesNothingBack) {
     g_net.sent = noteRequest;
     for (const char* words : {"/ban otto", "well said"}) {
@@ -191,7 +193,7 @@ TEST_F(Composer, ARefusedTextThatIsTypedAgainAtOnceComesBackAlone) {
     EXPECT_EQ(rg(back[0], "content"), "ok");
 }
 
-// The user types on without looking, at once or after a while.
+// The user keeps typing without looking, immediately or after a pause.
 TEST_F(Composer, ARefusedTextDoesNotGrowIntoTheNext) {
     for (bool pauses : {false, true}) {
         type("slow two");
@@ -234,7 +236,7 @@ TEST_F(Composer, WhatWaitsIsShown) {
     EXPECT_TRUE(shows("Not posted yet: I come at six"));
     picture("composer-waits");
     type("a newer one");
-    g_outbox.back().nonce -= 120'000; // the line is back after two minutes
+    g_outbox.back().nonce -= 120'000; // the connection is back after two minutes
     g_net.state = NET_UP;
     workOutbox();
     frame();
@@ -244,7 +246,7 @@ TEST_F(Composer, WhatWaitsIsShown) {
     EXPECT_EQ(text(), "a newer one");
 }
 
-// A double click discards one text, and not the next one, too.
+// A double click discards one text, and not the next one as well.
 TEST_F(Composer, AWaitingTextIsDiscardedWithItsFilesAndNoOther) {
     Folder folder;
     folder.write("notes.txt", "notes");
@@ -288,7 +290,7 @@ TEST_F(Composer, WhatCameBackKeepsItsOrderAlsoAfterALookElsewhere) {
     }
 }
 
-// A GIF was picked and not written: nobody writes on with its address.
+// A GIF was chosen and not typed, so its address must not appear in the composer.
 TEST_F(Composer, AGifIsAnAnswerAndLeavesNothingBehind) {
     receive("msg", {{{"cid", "5"}, {"mid", "9"}, {"uid", "2"}, {"content", "How was it?"}}});
     startReply(9);
@@ -322,7 +324,7 @@ TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
     Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}};
     receive("msg", {mine});
     key(VK_UP);
-    mine["content"] = "at seven"; // on the telephone
+    mine["content"] = "at seven"; // on the phone
     receive("msg_update", {mine});
     EXPECT_EQ(text(), "at seven");
     key(VK_RETURN);
@@ -364,13 +366,13 @@ TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
     type("on my way");
     key(VK_RETURN);
     type("on my way");
-    nextRun(5, "on my way"); // and nobody has answered the first one
+    nextRun(5, "on my way"); // the first one has no answer yet
     selectChannel(5);
     EXPECT_EQ(text(), "on my way");
     EXPECT_EQ(unsentRecords().size(), 1u);
 }
 
-// The line dies without a word, and another one comes.
+// The connection is lost without notice, and a new one is made.
 TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
     const std::string may = std::to_string(0x3CFE01);
     const Rec harbour{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
@@ -384,13 +386,13 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         const std::vector<Pkt> lost = sent("msg_send");
         ASSERT_EQ(lost.size(), 2u);
         EXPECT_NE(lost[0].g("nonce"), lost[1].g("nonce"));
-        stopWaiting(); // the next line is there, but not its records
+        stopWaiting(); // connected again, but the records haven't arrived
         type("Hurry");
         key(VK_RETURN);
         EXPECT_TRUE(sent("msg_send").empty()) << "it would stand above what was lost";
         selectChannel(6);
         receive("ready", {harbour, dev, other});
-        if (late) // the lid was closed meanwhile
+        if (late) // the computer slept meanwhile
             for (Text& text : g_outbox) text.nonce -= 121'000;
         EXPECT_EQ(sent("history").size(), 2u);
         selectChannel(5);
@@ -413,7 +415,7 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
     }
 }
 
-// What was lost leaves later than what was written after it elsewhere.
+// A text that was lost is sent again later than one that was written after it in another channel.
 TEST_F(Composer, ARefusalGivesBackWhatHasLeftFirst) {
     const std::string may = std::to_string(0x3CFE01);
     sendMessageText(5, "lost");
@@ -445,8 +447,8 @@ TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
     EXPECT_EQ(text(), "old and new");
 }
 
-// The line died. What stands there may be the text, tidied by the service, or be written on the telephone; or the text
-// stands further up.
+// The connection was lost. The last message may be this text, changed by the service, or may have been written on the
+// phone; or the text is further up, on an older page.
 TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
     const struct {
         const char *sent, *posted, *more;
@@ -493,7 +495,7 @@ TEST_F(Composer, ATextHasTimeWhileAPictureComesBeforeItsAnswer) {
     fset(FIELD_COMPOSER, L"");
 }
 
-// His telephone writes in the same channel, and others react to what he wrote there.
+// The phone writes in the same channel, and others react to those messages.
 TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     const auto told = [this](const char* type, const char* mid, const char* content) {
         receive(type, {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}}});
@@ -510,7 +512,7 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     type("see you");
     told("msg", "42", "see you");
     EXPECT_EQ(text(), "see you");
-    fset(FIELD_COMPOSER, L"/etc/fstab is wrong"); // no command
+    fset(FIELD_COMPOSER, L"/etc/fstab is wrong"); // not a command
     key(VK_RETURN);
     told("msg", "43", "/etc/fstab is wrong");
     EXPECT_FALSE(waitsInOutbox(5));
@@ -538,7 +540,7 @@ TEST_F(Composer, WhatTheServiceHasChangedIsNotPostedAgainAfterALostLine) {
     EXPECT_TRUE(sent("msg_send").empty());
 }
 
-// The first connection has died between "ok" and the message.
+// The first connection was lost between "ok" and the message.
 TEST_F(Composer, ATextThatIsSentAgainNeedsAnotherAnswer) {
     sendMessageText(5, "see you");
     receive("ok", {{{"ctx", "msg_send"}}});
@@ -578,11 +580,11 @@ TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
     EXPECT_EQ(again[1].g("content"), "at eight");
 }
 
-// The line died after it had arrived, and his telephone has deleted it.
+// The connection was lost after the text had arrived, and the phone has deleted it.
 TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
     const std::string may = std::to_string(0x3CFE01);
     const struct {
-        const char *read, *there; // up to where, on the telephone; what is still to be seen of the two texts
+        const char *read, *there; // `read`: last message read on the phone; `there`: which of the two texts is left
         size_t posted;
     } cases[] = {{"0", "", 2}, {"42", "", 0}, {"44", "See you", 0}};
     for (const auto& c : cases) {
@@ -600,19 +602,19 @@ TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
         receive("history", page);
         EXPECT_EQ(sent("msg_send").size(), c.posted) << c.read << c.there;
         EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.posted);
-        g_me.id = 0; // nothing waits for the next case
+        g_me.id = 0; // the next case starts without drafts
         unsentSignedOut();
         g_me.id = 1;
         composerFollows();
     }
 }
 
-// To people without a conversation yet, from their cards: it shows at once, and what is typed next stands there.
+// New conversations are begun from profile cards. They open immediately, and receive what is typed next.
 TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     g_net.sent = noteRequest;
     auto write = [this](long long uid, const std::string& words) {
         static LONG x = 100;
-        openProfileCard(uid, 7, {x, 100, ++x, 120}); // at the same place it would be a second click
+        openProfileCard(uid, 7, {x, 100, ++x, 120}); // at the same place it would count as a second click
         g_overlays.back()->takesText = true;
         SetFocus(g_hwnd);
         frame();
@@ -634,7 +636,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     const KeyTarget writes = keyTarget();
     write(3, "for alma\n");
     EXPECT_EQ(contents(), "");
-    record("71", "3"); // the later one is answered first
+    record("71", "3"); // the later request is answered first
     record("70", "2");
     EXPECT_EQ(contents(), "71for alma|70half a word|");
     EXPECT_EQ(g_selChan, 71);
@@ -642,7 +644,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     EXPECT_EQ(text(), "and more");
     frame();
     EXPECT_EQ(keyTarget(), writes);
-    EXPECT_EQ(g_channels.begin()->first, 5); // nothing is left of the other number
+    EXPECT_EQ(g_channels.begin()->first, 5); // no channel with the temporary id is left
 
     g_users[4].name = "odo";
     write(4, "any news?\n");
@@ -654,7 +656,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     key(VK_RETURN);
     EXPECT_EQ(sent("dm_open").size(), 1u);
 
-    g_me.id = 0; // another run, in which the service has that conversation
+    g_me.id = 0; // another run, where the service already has that conversation
     unsentSignedOut();
     g_me.id = 1;
     g_channels.erase(-4);
@@ -667,7 +669,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     forgetRequests();
 }
 
-// The service may have been busy, or the past is not for me: what is new shows in any case.
+// The service may have been busy, or I may not read the history: new messages must show in any case.
 TEST_F(Composer, ARefusedFirstPageIsAskedForWhenTheChannelIsOpenedAgain) {
     g_chan[6] = {};
     for (long notices : {1, 1}) {
@@ -729,5 +731,5 @@ TEST_F(Composer, ARefusedInviteSaysSoInItsCard) {
     EXPECT_TRUE(sent("invite_info").empty());
     g_invites["tomatoes"].at -= 61000;
     frame();
-    EXPECT_EQ(sent("invite_info").size(), 1u); // it was only refused
+    EXPECT_EQ(sent("invite_info").size(), 1u); // refused, but not known to be invalid
 }

@@ -32,7 +32,7 @@ struct Popups : Store {
         g_channels[5].name = "dev";
         g_channels[6].name = "random";
         g_selChan = 5;
-        g_closedAnchor = {}; // no click has just closed one
+        g_closedAnchor = {}; // no click has just closed a popup
     }
 
     Overlay* popup() const { return g_overlays.empty() ? nullptr : g_overlays.back(); }
@@ -94,7 +94,7 @@ TEST_F(Popups, PinsAreListedAndAClickJumpsThere) {
     g_closedAnchor = {};
     openPins(5, button);
     EXPECT_TRUE(popup());
-    openPins(5, button); // the second click closes
+    openPins(5, button); // the second click closes the popup
     EXPECT_FALSE(popup());
 }
 
@@ -172,7 +172,7 @@ TEST_F(Popups, EmojiAndGifsShareTheirPlaceAndEachSearchIsAskedOnce) {
 
     click(L"Emoji");
     EXPECT_TRUE(shows(L"Find an emoji"));
-    openEmojiPanel(button, {}, L"Emoji"); // the second click closes
+    openEmojiPanel(button, {}, L"Emoji"); // the second click closes the popup
     EXPECT_FALSE(popup());
     std::string picked;
     openEmojiPanel(

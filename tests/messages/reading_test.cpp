@@ -1,5 +1,6 @@
-// Messages in every script beside pango's own layout of the same text as one paragraph: each letter stands there too,
-// though bold words, links and emoji are pieces of their own; and what is marked is copied.
+// Compares messages in every script with pango's own layout of the same text as one paragraph: each letter must have
+// the same position, though bold words, links and emoji are laid out as separate pieces. Selecting a letter must copy
+// it.
 #include "base/text.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"
@@ -62,7 +63,7 @@ const Paragraph PARAGRAPHS[] = {
      {{"船は明日の朝、古い港を"}, {"出発", "**"}, {"します。「船長」と三人が乗って、夕方に戻ります。"}}},
 };
 
-// The paragraph as one layout: what a text view of the desktop shows.
+// The paragraph as one layout, as an ordinary text view shows it.
 struct Whole {
     std::wstring text, markup;
     std::string bytes;
@@ -98,7 +99,7 @@ struct Whole {
     ~Whole() { g_object_unref(layout); }
     Whole(const Whole&) = delete;
 
-    std::vector<size_t> letters() const { // where each begins, and the end
+    std::vector<size_t> letters() const { // the position where each letter begins, and the end of the text
         std::vector<size_t> all;
         int count = 0;
         const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(layout, &count);
@@ -106,7 +107,7 @@ struct Whole {
             if (attrs[i].is_cursor_position) all.push_back(size_t(i));
         return all;
     }
-    std::pair<int, int> placeOf(size_t letter) const { // line, and where on it the letter begins
+    std::pair<int, int> placeOf(size_t letter) const { // line, and x where the letter begins
         int line = 0, x = 0;
         PangoRectangle r;
         pango_layout_index_to_line_x(layout, offsets[letter], false, &line, &x);
@@ -148,7 +149,7 @@ TEST_F(Reading, EachLetterStandsWhereTheWholeParagraphHasIt) {
         Whole whole(paragraph);
         const std::vector<RtPiece>& pieces = show(whole.markup, paragraph.width).layout->pieces;
         const std::vector<size_t> letters = whole.letters();
-        size_t i = 0, begin = 0; // the piece, and its first character in the text
+        size_t i = 0, begin = 0; // the current piece, and its first character in the text
         int line = 0;
         for (size_t k = 0; k + 1 < letters.size(); k++) {
             const size_t at = letters[k], end = letters[k + 1];
@@ -164,7 +165,7 @@ TEST_F(Reading, EachLetterStandsWhereTheWholeParagraphHasIt) {
             auto x = [&](int n) { return p.x + (p.level % 2 ? p.w - n : n); };
             const auto [itsLine, itsX] = whole.placeOf(at);
             EXPECT_EQ(line, itsLine) << letter << " at " << at;
-            EXPECT_NEAR(x(a), itsX, 6) << letter << " at " << at; // each piece takes whole pixels
+            EXPECT_NEAR(x(a), itsX, 6) << letter << " at " << at; // each piece is rounded to whole pixels
             if (b - a < 3) continue;                              // too thin to be hit
             const int y = p.y + p.h / 2;
             EXPECT_EQ(marked({x(a + (b - a) / 4), y}, {x(b - (b - a) / 4), y}), letter) << "at " << at;

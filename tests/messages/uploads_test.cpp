@@ -1,4 +1,4 @@
-// Files, pictures and voice messages: how they come into the composer, and how they leave.
+// Files, pictures and voice messages: how they are attached, and how they are sent.
 #include "messages/composer.h"
 
 #include <sys/stat.h>
@@ -67,7 +67,7 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
 
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f2"}}});
     bytes = 0;
-    for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // a service may answer as rarely
+    for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // some services acknowledge as rarely
         for (; bytes < megabyte; uploadPump(), endDiskWork(), Sleep(1))
             for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
         EXPECT_LT(bytes, megabyte + (256u << 10));
@@ -82,7 +82,7 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
 }
 
 namespace {
-struct Interrupted : Composer { // an upload of three pieces is on its way when the connection is lost
+struct Interrupted : Composer { // the connection is lost during an upload of three pieces
     Folder folder;
     int files = 0;
     std::vector<size_t> ends; // of the pieces
@@ -128,7 +128,7 @@ struct Interrupted : Composer { // an upload of three pieces is on its way when 
 
 TEST_F(Interrupted, AnUploadGoesOnWhereTheServiceHasIt) {
     has(ends[0]);
-    has(ends[1]); // the last line had still brought some
+    has(ends[1]); // the last connection had delivered some more
     EXPECT_EQ(left(), 0u) << "more may come";
     has(ends[1]);
     EXPECT_EQ(left(), 40'000 - ends[1]);
@@ -186,7 +186,7 @@ TEST_F(Composer, AFileThatIsSentBetweenConnectionAndRecordsWaits) {
 TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
     has(ends[1]);
     has(ends[1]);
-    has(ends[1] + 1); // an earlier line has brought more
+    has(ends[1] + 1); // an earlier connection has delivered more
     begins();
     uploadLostConnection();
     uploadResume();
@@ -195,14 +195,15 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
     isPosted();
 }
 
-TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // pieces were refused, and others perhaps not
+TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // some pieces were refused, and others perhaps not
     receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}});
     uploadLostConnection();
     uploadResume();
     begins();
 }
 
-// A firewall, or the service itself, hangs up at about the same place. On a train lines go silent anywhere.
+// A firewall or the service itself closes the connection at about the same position each time. On a train a connection
+// may be lost anywhere.
 TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
     Folder folder;
     folder.write("big.bin", std::string(300'000, 'x'));
@@ -232,7 +233,7 @@ TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
     Gdiplus::Bitmap picture(40, 20);
     folder.write("boat.png", qv::encodePng(picture));
     addPendingFile(W(folder / "boat.png"));
-    key(VK_RETURN); // it is still being decoded
+    key(VK_RETURN); // the picture is still being decoded
     const std::vector<Pkt> begun = soon("upload_begin");
     ASSERT_EQ(begun.size(), 1u);
     EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h"), "40 x 20");
@@ -280,10 +281,10 @@ TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
 }
 
 TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
-    const size_t SIZE = 6 << 20; // more than leaves at once
+    const size_t SIZE = 6 << 20; // more than is sent at a time
     Folder folder;
     std::string fid, arrived;
-    const auto arrives = [&](size_t most) { // or it is given up
+    const auto arrives = [&](size_t most) { // or until the upload is cancelled
         return eventually([&] {
             endDiskWork();
             for (const Pkt& p : sent("upload_chunk")) arrived += p.g("d");
@@ -291,7 +292,7 @@ TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
             return arrived.size() >= most || g_up.fid != fid;
         });
     };
-    const auto save = [&](char letter) { // at one stroke; the clock of files ticks slowly
+    const auto save = [&](char letter) { // in one step, until the time differs, as it is coarse
         const auto before = std::filesystem::last_write_time(folder / "novel.txt");
         do folder.write("new", std::string(SIZE, letter));
         while (std::filesystem::last_write_time(folder / "new") == before);
@@ -300,7 +301,7 @@ TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
     folder.write("novel.txt", std::string(SIZE, '0'));
     addPendingFile(W(folder / "novel.txt"));
     key(VK_RETURN);
-    for (char letter : {'1', '2'}) { // the second time it has been read whole by then
+    for (char letter : {'1', '2'}) { // the second time the file has already been read completely
         fid += "f";
         arrived.clear();
         receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
@@ -325,7 +326,7 @@ TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
         EXPECT_FALSE(attached());
         g_channels[5].perms |= taken;
     }
-    openModal(Mo::Settings); // where a picture may be meant for the profile
+    openModal(Mo::Settings); // a picture may be meant for the profile there
     frame();
     EXPECT_FALSE(attached());
     closeAllModals();
@@ -341,11 +342,11 @@ TEST_F(Composer, WhatCannotBeAttachedIsTold) {
     addPendingFile(W(folder.path));
     EXPECT_TRUE(eventually([&] { return endDiskWork(), g_pending.empty(); }));
     EXPECT_TRUE(toasted("Pack " + folder.path.substr(folder.path.rfind('/') + 1) + " into one file first."));
-    addDroppedFiles(nullptr); // an address of the web, or a phone's
+    addDroppedFiles(nullptr); // a web address, or a file on a phone
     EXPECT_TRUE(toasted("Save it as a file on this computer first."));
 }
 
-// Whoever opens this file waits for somebody who never writes.
+// The file is a pipe without a writer: opening it blocks forever.
 TEST_F(Composer, NothingWaitsForAFileThatStalls) {
     Folder folder;
     folder.write("film.mp4", "film");
@@ -359,7 +360,7 @@ TEST_F(Composer, NothingWaitsForAFileThatStalls) {
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_send").size(), 1u);
     uploadCancel();
-    std::ofstream(folder / "film.mp4"); // lets the thread go
+    std::ofstream(folder / "film.mp4"); // releases the thread that waits
 }
 
 TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
@@ -381,7 +382,7 @@ TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
     const std::string png = qv::encodePng(picture);
     paste("image/png", png);
     EXPECT_EQ(g_pending.size(), 1u);
-    key(VK_RETURN); // it is still on its way
+    key(VK_RETURN); // the picture is still being read
     const std::vector<Pkt> begun = soon("upload_begin");
     EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h") + ", " + begun[0].g("size"),
               "40 x 20, " + std::to_string(png.size()));
@@ -396,10 +397,10 @@ TEST_F(Composer, AllOfTenFilesCanBeReached) {
     resize(940, 640);
     const auto remove = [&](const char* name) {
         const RECT r = find(name).value();
-        click(POINT{r.left + px(94), r.top - px(76)}); // its bin
+        click(POINT{r.left + px(94), r.top - px(76)}); // its delete button
         return g_pending.size();
     };
-    EXPECT_EQ(remove("9.txt"), 9u); // the newest ones are in sight
+    EXPECT_EQ(remove("9.txt"), 9u); // the newest ones are in view
     const auto area = std::ranges::find(g_scrollAreas, int(SCROLL_FILES), &ScrollArea::id);
     ASSERT_NE(area, g_scrollAreas.end());
     EXPECT_GT(area->max, 0);
@@ -417,7 +418,7 @@ TEST_F(Composer, ACancelledUploadWaitsForAnEmptyField) {
     type("meanwhile");
     g_toasts.clear();
     uploadCancel();
-    EXPECT_TRUE(g_toasts.empty()); // it is no failure
+    EXPECT_TRUE(g_toasts.empty()); // cancelling is no failure
     frame();
     EXPECT_EQ(text(), "meanwhile");
     EXPECT_TRUE(g_pending.empty());
@@ -445,7 +446,7 @@ TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
     EXPECT_NEAR(double(sound.samples.size()), 24000, 960);
 
     g_up = {};
-    onNotice(NOTICE_RECORDER_LIMIT, 0); // on its way while I pressed the button
+    onNotice(NOTICE_RECORDER_LIMIT, 0); // the notice was pending when I pressed the button
     EXPECT_FALSE(g_up.active);
 }
 

@@ -1,4 +1,4 @@
-// Voice messages: reading any Ogg file, the waveform, and the way from a click to the loudspeaker.
+// Voice messages: reading any Ogg file, the waveform, and playing from the click to the loudspeaker.
 #include "messages/view/voiceplayer.h"
 
 #include <opus/opus.h>
@@ -21,7 +21,7 @@ namespace {
 
 std::string oggFile(const std::vector<std::string>& packets) {
     std::string head = "OpusHead\1\1", out;
-    head.resize(19); // nothing is skipped
+    head.resize(19); // no samples are skipped
     oggPage(out, {head}, 2, 0, 1, 0);
     oggPage(out, {"OpusTags"}, 0, 0, 1, 1);
     for (size_t at = 0; at < packets.size(); at += 100) {
@@ -46,7 +46,7 @@ TEST(OggOpus, EveryPartOfAFileIsHeard) {
     EXPECT_GT(*std::max_element(whole.begin(), whole.end()), 1000);
 
     size_t before = 0;
-    for (size_t cut = 0; cut < file.size(); cut += 97) { // cut off: what came so far, and no less than before
+    for (size_t cut = 0; cut < file.size(); cut += 97) { // truncated: all up to there plays
         size_t n = decoded(file.substr(0, cut)).size();
         EXPECT_GE(n + 1000, before);
         before = std::max(before, n);
@@ -67,7 +67,7 @@ TEST(OggOpus, EveryPartOfAFileIsHeard) {
 TEST(OggOpus, AFewBytesCannotClaimHours) {
     const std::string silence = "\xF8\xFF\xFE"; // 20 ms
     EXPECT_EQ(decoded(oggFile({silence, "", "", silence})).size(), 2 * 960u) << "an empty packet is no lost one";
-    // Six frames of 20 ms without a byte of sound: 120 ms from two bytes.
+    // Six empty frames of 20 ms each: 120 ms from two bytes.
     std::string longest = {char(0xFB), 6};
     ASSERT_EQ(opus_packet_get_nb_samples((const unsigned char*)longest.data(), 2, 48000), 5760);
     EXPECT_EQ(decoded(oggFile(std::vector<std::string>(6000, longest))).size(), 28800000u);
@@ -94,7 +94,7 @@ struct Player : Store {
     void arrives(const std::string& fid) {
         receive("file_data", {{{"fid", fid}, {"off", "0"}, {"size", std::to_string(file.size())}, {"d", file}}});
     }
-    // The next frames, until the decoding has come to its end.
+    // Runs the functions that the decoder posts for later frames, until `done` returns true.
     template <class Done>
     static bool frames(Done done) {
         for (int i = 0; i < 500 && !done(); i++) {
@@ -131,7 +131,7 @@ TEST_F(Player, TheWaveformComesWithTheDownload) {
 }
 
 TEST_F(Player, PlaysPausesAndSeeks) {
-    voicePlay("v", -1); // not there yet: it begins when it has come
+    voicePlay("v", -1); // not loaded yet: it starts when it has arrived
     EXPECT_EQ(sent().size(), 1u);
     arrives("v");
     ASSERT_TRUE(frames([] { return plays("v"); }));
@@ -146,7 +146,7 @@ TEST_F(Player, PlaysPausesAndSeeks) {
     EXPECT_EQ(g_audio.clipPos, 0u);
     ASSERT_TRUE(frames([] { return !g_audio.playing; })) << "the output is closed when nothing is left";
 
-    // The second half was heard, block after block; a busy machine may leave a pause between two of them.
+    // The second half was played block by block; a busy machine may leave a pause between two blocks.
     ASSERT_TRUE(eventually(soundThreadsEnd)); // the device closes its file last
     std::string heard = asMono(folder.read("out"));
     size_t block = 480, at = 0;
@@ -155,13 +155,13 @@ TEST_F(Player, PlaysPausesAndSeeks) {
         ASSERT_NE(at, std::string::npos) << from;
     }
 
-    // The last wish counts: "w" was pressed while "u" was still on its way.
+    // The last click counts: "w" was pressed while "u" was still loading.
     voicePlay("u", -1);
     voicePlay("w", -1);
     arrives("u");
     arrives("w");
     ASSERT_TRUE(frames([] { return plays("w"); }));
-    voicePlay("u", 1); // from its end: over at once
+    voicePlay("u", 1); // from its end, so it is over immediately
     ASSERT_TRUE(frames([] { return g_audio.clipId == "u" && !plays("u"); }));
 
     voicePlay("u", 0);
@@ -205,6 +205,6 @@ TEST_F(Player, IsDrawnInEveryStateAndWidth) {
 TEST(OggOpus, OtherKindsOfSoundAreNotPlayedAsNoise) {
     const std::string file = standin::voiceMessage(1, 1);
     const size_t head = file.find("OpusHead");
-    for (auto [at, bytes] : {std::pair(0, "\1vorbis"), std::pair(9, "\6")}) // the ninth byte counts the channels
+    for (auto [at, bytes] : {std::pair(0, "\1vorbis"), std::pair(9, "\6")}) // the ninth byte is the number of channels
         EXPECT_TRUE(decoded(std::string(file).replace(head + at, strlen(bytes), bytes)).empty()) << at;
 }

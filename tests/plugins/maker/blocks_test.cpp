@@ -1,5 +1,5 @@
-// A kind of block has a row in many tables. This file comes first in its program: a later test ends with a crash when
-// the inspector finds no box for an operand.
+// Every kind of block needs a row in many tables. This file comes first in its program, because later tests crash when
+// the inspector has no field for an operand.
 #include "base/text.h"
 #include "plugin_program.h"
 #include "plugins/canvas/colouring.h"
@@ -17,7 +17,7 @@
 namespace {
 
 struct MakerBlocks : MakerPanel {
-    std::string kind; // whose rows are looked for
+    std::string kind; // the kind whose rows are checked
 
     void table(const char* file, bool hasRow) {
         EXPECT_TRUE(hasRow) << "src/plugins/" << file << " has no row for \"" << kind << "\"";
@@ -28,7 +28,7 @@ struct MakerBlocks : MakerPanel {
         const std::vector<PlSpan> spans = plCodeSpans(W(word));
         const std::string misspelt = Document::compiled("on join { " + word + "x }").err;
         table("program/model/names.cpp", plIsKeyword(word));
-        table("program/text/compile_assignments.cpp", // which never suggests "for"
+        table("program/text/compile_assignments.cpp", // it never suggests "for"
               word == "for" || misspelt.find("'" + word + "'?") != std::string::npos);
         table("canvas/colouring.cpp", spans.size() == 1 && spans[0].kind == PlSpan::Keyword);
         table("canvas/snippets.cpp", std::ranges::any_of(PL_SNIPS, [&](const PlSnip& snip) {
@@ -38,7 +38,7 @@ struct MakerBlocks : MakerPanel {
 
     void inspector(const PlNode& block, const PlStatement* form) {
         using enum PlPiece::Type;
-        const PlPiece::Type chosen[] = {None, Function, Channel, RoleOp, Role, Condition}; // the others have boxes
+        const PlPiece::Type chosen[] = {None, Function, Channel, RoleOp, Role, Condition}; // these have no text field
         const std::vector<PlFld> boxes = plFields(block);
         const auto isReached = [&](const PlPiece& piece) {
             return std::ranges::count(chosen, piece.type) ||
@@ -50,7 +50,7 @@ struct MakerBlocks : MakerPanel {
         table("maker/inspector/forms.cpp", !plFormOf(block).empty());
     }
 
-    // What a new block lacks is filled in, for the tables that are looked at afterwards.
+    // Fills in the operands that a new block lacks, for the tables that are checked afterwards.
     void operands(PlNode& block, const PlStatement* form) {
         bool filled = true;
         for (const PlSeg& seg : plSegs(block))
@@ -59,7 +59,7 @@ struct MakerBlocks : MakerPanel {
             if (piece.type == PlPiece::None || piece.type == PlPiece::Condition || piece.optional()) continue;
             std::string& operand = block.args[piece.key];
             filled &= !operand.empty();
-            if (operand.empty()) operand = "7"; // does as a text, a name and a number
+            if (operand.empty()) operand = "7"; // valid as a text, a name and a number
         }
         if (form && form->lists) {
             filled &= plHasKids(block);
@@ -113,7 +113,7 @@ TEST_F(MakerBlocks, EachKindHasItsRowInEveryTable) {
         table("program/text/grammar.h", !code.empty());
         if (code.empty()) continue;
         const PlStatement* form = std::ranges::find(PL_STATEMENTS, block.kind, &PlStatement::kind);
-        if (form == std::end(PL_STATEMENTS)) form = nullptr; // it begins with a name
+        if (form == std::end(PL_STATEMENTS)) form = nullptr; // a statement that begins with a name
         if (form) language(*form);
         operands(block, form);
         inspector(block, form);

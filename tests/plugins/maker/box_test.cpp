@@ -1,4 +1,4 @@
-// The maker's text boxes, on a scrolled page.
+// The maker's text fields, on a scrolled page.
 #include "plugins/maker/box.h"
 
 #include <gtest/gtest.h>
@@ -14,7 +14,7 @@ struct MakerBox : testing::Test {
     static constexpr int SLOT = FIELD_OPERAND;
     Stage stage{400, 300};
     std::string value;
-    int above = 0; // room before the box
+    int above = 0; // space above the field
 
     void TearDown() override {
         plReset();

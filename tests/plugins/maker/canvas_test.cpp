@@ -1,4 +1,4 @@
-// What the canvas shows, and what clicks do on it, on the palette and on the bars.
+// What the canvas shows, and what clicks do on it, on the palette and on the toolbars.
 #include "base/text.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/sentences.h"
@@ -9,7 +9,8 @@
 
 using MakerCanvas = OnCanvas;
 
-// Words as they are; boxes as [text], with a sign for a name ($), a list (#), a setting (@) or a number (=).
+// Returns a block's sentence: words as they are; fields as [text], with a sign for a name ($), a list (#), a setting
+// (@) or a number (=).
 static std::string sentence(const PlNode& node) {
     constexpr const char* OPENING[] = {"", "[", "[@", "[$", "[=", "[", "[#"};
     std::string text;

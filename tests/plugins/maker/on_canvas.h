@@ -1,6 +1,6 @@
-// The maker with eyes for its canvas: where the last frame put a block, and the plugin in short.
-// Called by tests of the canvas, of dragging and of the edits.
-// A block is held by its icon, where no operand's box lies.
+// The maker with access to its canvas: where the last frame drew a block, and a short outline of the plugin.
+// Used by tests of the canvas, of dragging and of the edits.
+// A block is grabbed by its icon, where no operand's field lies.
 #pragma once
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/view.h"
@@ -20,7 +20,7 @@ struct OnCanvas : Maker {
     static POINT gripOf(const PlPath& path) { return grip(cornerOf(path)); }
     static POINT freeGround() { return {g_plView.right - 250, g_plView.top + 300}; }
 
-    // "on{1 if{2}else{3}} stack{4}": a message by its text, all else by its kind.
+    // Describes blocks as "on{1 if{2}else{3}} stack{4}": a message by its text, all others by their kind.
     static std::string outline(const std::vector<PlNode>& list) {
         std::string text;
         for (const PlNode& node : list) {

@@ -1,6 +1,6 @@
-// The maker with hands and eyes for its side panel, whose texts the palette and the canvas often have as well.
-// Called by tests of the side panels.
-// Lists that drop down from the panel lie inside it.
+// The maker with access to its side panel, whose texts often appear in the palette and on the canvas, too.
+// Used by tests of the side panels.
+// Dropdown lists of the panel lie inside it.
 #pragma once
 #include "base/text.h"
 #include "plugins/canvas/selection.h"
@@ -11,7 +11,7 @@ struct MakerPanel : Maker {
     static RECT panel() { return {g_plView.right, g_plView.top, g_W, 100000}; }
     bool has(const std::string& text) { return find(text, panel()).has_value(); }
     void tap(const std::string& text) {
-        g_closedAnchor = {}; // else the list that has just closed takes this for the same click
+        g_closedAnchor = {}; // otherwise this would count as part of the click that closed the last list
         click(text, panel());
     }
     void select(PlPath path) {
@@ -20,7 +20,7 @@ struct MakerPanel : Maker {
     }
     static PlNode& block() { return *plAt(g_ped.selPath); }
 
-    // Opens the select box that shows `current`, and searches its list.
+    // Opens the dropdown field that shows `current`, searches its list and chooses `wanted`.
     void search(const std::string& current, const std::string& wanted) {
         tap(current);
         ASSERT_FALSE(g_overlays.empty());
@@ -29,7 +29,7 @@ struct MakerPanel : Maker {
         click(wanted);
     }
 
-    // An icon button, looked for along a line.
+    // Clicks the icon button with this tooltip in the row at `y`.
     void tapTool(const std::string& tooltip, int y) {
         for (int x = g_W - 50; x > panel().left; x -= 14) {
             move({x, y});
