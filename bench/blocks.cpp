@@ -1,6 +1,6 @@
-// A frame of the plugin maker with a plugin at its limit of 600 blocks: while the canvas is panned, and while
-// 30 blocks are dragged over it; and while each side panel is scrolled, the Test panel with 1,000 steps.
-// About 2 ms are wanted, and never more than the 8.3 of a fast screen.
+// Frames of the plugin maker with a plugin at the limit of 600 blocks: while the canvas is panned, while 30 blocks are
+// dragged over it, and while each side panel is scrolled; the Test panel has 1,000 steps.
+// A frame should take about 2 ms, and never more than 8.3 ms, the time between two frames of a fast screen.
 #include "app/shell.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/state.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int W0 = 1440, H0 = 900, EVENTS = 20, GROUPS = 5; // of six blocks each
+constexpr int W0 = 1440, H0 = 900, EVENTS = 20, GROUPS = 5; // each group has six blocks
 
 void openLargest() {
     std::string code;
@@ -31,7 +31,7 @@ void openLargest() {
     std::string error;
     int line = 0;
     if (!plCompile(code, g_ped.settings, g_ped.handlers, error, line)) abort();
-    for (int i = 0; i < EVENTS; i++) plSetPlace(g_ped.handlers[i], {i % 2 * 440, i / 2 * 1700}); // the view is full
+    for (int i = 0; i < EVENTS; i++) plSetPlace(g_ped.handlers[i], {i % 2 * 440, i / 2 * 1700}); // they fill the view
     g_ped.open = true;
 }
 
@@ -41,7 +41,7 @@ double cpuMs() {
     return now.tv_sec * 1e3 + now.tv_nsec / 1e6;
 }
 
-// `step` moves things on before the frame of that number.
+// `step` is called before each frame, with its number, and moves something.
 void paintFrames(benchmark::State& state, const std::function<void(int)>& step) {
     Canvas canvas(W0, H0);
     g_W = W0;

@@ -1,5 +1,5 @@
-// A letter typed into 1,000 lines of plugin code, until the box and the maker around it are on the screen again; and
-// the compile that follows a pause. Run it with tests/with-display.
+// How long it takes to type a letter into 1,000 lines of plugin code, until the box and the maker around it are painted
+// again, and to compile the code after a pause in typing. Run it with tests/with-display.
 #include <benchmark/benchmark.h>
 
 #include "app/shell.h"
@@ -37,7 +37,7 @@ static void openMaker() {
                SW_SHOW);
     openPluginMaker();
     plOpenDraft({.code = plCodeJsonOf({}, {})});
-    g_ped.codeMode = true; // not by plSetMode(), which writes the preferences
+    g_ped.codeMode = true; // not with plSetMode(), because that saves the preferences
     RedrawWindow(g_hwnd, nullptr, nullptr, RDW_UPDATENOW);
     plCodeAppend(thousandLines());
     const std::wstring text = plCodeGet();
@@ -73,5 +73,5 @@ int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);
     openMaker();
     benchmark::RunSpecifiedBenchmarks();
-    _exit(0); // closing the window would save the state of a client that never started
+    _exit(0); // closing the window would save the state of a client that has never started
 }

@@ -1,5 +1,5 @@
-// What one frame costs, through the platform layer's own calls: the numbers behind "a busy frame in two milliseconds".
-// The frame is 1320 x 840, the main window as it first opens.
+// How long the drawing functions of the platform layer take. A busy frame should take two milliseconds.
+// A frame has 1320 x 840 pixels, like the main window when it opens for the first time.
 #include <benchmark/benchmark.h>
 
 #include "platform/platform.h"
@@ -15,7 +15,7 @@ struct Canvas {
         SelectObject(dc, bitmap);
         SetBkMode(dc, TRANSPARENT);
         SetTextColor(dc, RGB(225, 227, 230));
-        RECT all{0, 0, W, H}; // cairo does next to nothing with a surface that was never drawn on
+        RECT all{0, 0, W, H}; // otherwise cairo would do almost nothing: it skips surfaces that were never drawn on
         FillRect(dc, &all, GetStockObject(DC_BRUSH));
     }
     ~Canvas() {
@@ -28,7 +28,7 @@ struct Canvas {
 
 HFONT font(int size, int weight) { return CreateFontW(-size, weight, L"Segoe UI"); }
 
-// Names, times and labels, as lists are full of them.
+// Names, times and labels, as in lists.
 const std::vector<std::wstring>& shortTexts() {
     static const std::vector<std::wstring> texts = [] {
         const wchar_t* words[] = {L"general", L"Ada Lovelace", L"12:45", L"Voice connected", L"3 online", L"Settings"};
@@ -89,7 +89,7 @@ void measure300(benchmark::State& state) {
         if (state.range(0) == 0) qv_forgetFont(static_cast<qv::Font*>(f));
         for (const std::wstring& t : shortTexts()) GetTextExtentPoint32W(c.dc, t.c_str(), int(t.size()), &size);
     }
-    state.SetLabel(state.range(0) ? "kept" : "each time anew");
+    state.SetLabel(state.range(0) ? "kept" : "laid out each time");
     DeleteObject(f);
 }
 
@@ -124,7 +124,7 @@ void copyWindow(benchmark::State& state) {
     for (auto _ : state) BitBlt(to.dc, 0, 0, W, H, from.dc, 0, 0, SRCCOPY);
 }
 
-// 128 x 128 as they arrive, 40 x 40 on the screen, round.
+// Pictures of 128 x 128 pixels, drawn as circles of 40 x 40.
 void avatars30(benchmark::State& state) {
     Canvas c;
     Gdiplus::Bitmap picture(128, 128, Gdiplus::PixelFormat32bppRGB);
@@ -142,7 +142,7 @@ void avatars30(benchmark::State& state) {
         }
 }
 
-// Columns filled, cards, 300 texts, 30 separators, and the copy to the window.
+// Four columns, 100 cards, 300 texts, 30 separators, and the copy to the window.
 void busyFrame(benchmark::State& state) {
     Canvas frame, window;
     HFONT f = font(13, 500);

@@ -1,5 +1,5 @@
-// What the client takes of a processor while others talk, come and go in the server that is on the screen.
-// Run it at a desk: QV_SCREEN=1920x1080x24 tests/with-display build/release/bench/lively
+// How much of a processor core the client needs while others write, come and go in the server that it shows.
+// Run it as: QV_SCREEN=1920x1080x24 tests/with-display build/release/bench/lively
 #include <benchmark/benchmark.h>
 
 #include <atomic>
@@ -9,7 +9,7 @@
 
 namespace {
 
-double processorSeconds(int pid) { // of all its threads
+double processorSeconds(int pid) { // used by all threads of the process
     clockid_t clock;
     timespec used{};
     if (!clock_getcpuclockid(pid, &clock)) clock_gettime(clock, &used);
@@ -31,7 +31,7 @@ struct Harbour {
     void talk(int i) { service.say(cid, tovi, "The tide turns at " + std::to_string(i % 12) + ", bring the rope."); }
 };
 
-// Does it `often` a second, and tells the share of one core that the client needs meanwhile.
+// Calls `act` `often` times a second, and reports which share of a core the client needs meanwhile.
 void busy(benchmark::State& state, const Program& client, int often, const std::function<void(int)>& act) {
     const int seconds = getenv("QV_SECONDS") ? atoi(getenv("QV_SECONDS")) : 20;
     for (auto _ : state) {
@@ -98,7 +98,7 @@ void presences(benchmark::State& state) {
 }
 BENCHMARK(presences)->ArgName("members")->Arg(10000)->Arg(100000)->Iterations(1)->Unit(benchmark::kSecond);
 
-// Somebody writes a name, and is offered those who match.
+// The user types a mention, and the client suggests matching members.
 void lettersOfAName(benchmark::State& state) {
     Harbour harbour;
     Program client(harbour.home, {"--server", harbour.service.address()});

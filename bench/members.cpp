@@ -1,5 +1,5 @@
-// A frame of the server settings' Members tab with 5,000 people: scrolling, and while people come and go.
-// Scrolling should take about 2 ms.
+// Frames of the Members tab in the server settings, with 5,000 members: while scrolling, also while records change.
+// A frame should take about 2 ms while scrolling.
 #include "app/shell.h"
 #include "modals/stack.h"
 #include "settings/settings.h"

@@ -1,5 +1,5 @@
-// Reading: whole frames of the main window while 10,000 loaded messages scroll by, the first frame of a channel, and
-// the memory that messages take. A frame has 8.3 ms where the screen shows 120 of them in a second.
+// Reading messages: whole frames of the main window while the user scrolls through 10,000 loaded messages, the first
+// frame of a channel, and the memory for messages. A screen with 120 frames per second leaves 8.3 ms for each.
 #include "app/packets/dispatcher.h"
 #include "app/paint.h"
 #include "app/shell.h"
@@ -40,7 +40,7 @@ const std::string TEXTS[] = {
     "__Careful__ with the ~~old~~ new winch: it *pulls* harder than it looks, and \\*never\\* without gloves",
 };
 
-// As the service sends it: the pictures and reactions are lists inside one field.
+// A message as the service sends it: pictures and reactions are lists, each in one field.
 Rec message(long long cid, int i) {
     long long mid = cid * 100000 + i + 1, uid = 2 + i / 3 % (PEOPLE - 1);
     Rec m{{"mid", text(mid)},
@@ -48,7 +48,7 @@ Rec message(long long cid, int i) {
           {"uid", text(uid)},
           {"ts", text(1790000000000LL + i * 90000LL)},
           {"content", TEXTS[size_t(i * 7 + i / 10) % std::size(TEXTS)]}};
-    if (i % 10) m["content"] += " " + text(i * 7919); // hardly two are the same
+    if (i % 10) m["content"] += " " + text(i * 7919); // so that hardly any two are the same
     if (i % 9 == 4) {
         m["reply"] = text(mid - 3);
         m["ru"] = text(uid == 2 ? 3 : 2);
@@ -106,7 +106,7 @@ void fill() {
     g_me.id = 1;
     g_me.name = g_me.display = "moss";
     g_scr = Scr::Main;
-    g_net.state = NET_UP; // nothing runs: what is sent stays in the queue
+    g_net.state = NET_UP; // without a network thread: what is sent stays in the queue
     std::vector<Rec> all;
     for (int uid = 1; uid <= PEOPLE; uid++)
         all.push_back({{"k", "u"},
@@ -142,20 +142,20 @@ struct Client : Canvas {
         applyTheme();
         makeFonts();
         fill();
-        g_mainCtx.mouse = {700, 400}; // over the messages
+        g_mainCtx.mouse = {700, 400}; // the pointer is over the messages
         g_mainCtx.mouseInside = true;
     }
     ~Client() { resetData(); }
 };
 
-// What this thread has computed: other programs that take the processor away do not count.
+// Processor time of this thread, so that other programs don't count.
 double workMs() {
     timespec t{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
     return double(t.tv_sec) * 1e3 + double(t.tv_nsec) / 1e6;
 }
 
-// The same work again and again: what only some of the runs took longer for was another program's doing.
+// Times of steps that are repeated many times. Only the best time of each step counts: others were disturbed.
 struct Steps {
     explicit Steps(size_t count) : best(count, 1e9) {}
     void took(size_t step, double ms) { best[step] = std::min(best[step], ms); }
@@ -164,14 +164,14 @@ struct Steps {
     std::vector<double> best;
 };
 
-// Nothing is ready that housekeeping drops or a new picture needs.
+// Drops cached layouts and scaled pictures, so that the next frame has to make them again.
 void forget(long long cid) {
     for (Msg& m : g_chan[cid].msgs) m.layout.reset();
     for (auto& [fid, dl] : g_dl)
         if (dl.image) dl.image->changes++;
 }
 
-// Upwards by so many pixels in each frame: 60 is a brisk wheel, 800 shows something new every time.
+// Scrolls up by this number of pixels in each frame: 60 is a fast turn of the wheel, 800 fills the view with new rows.
 void scrolling(benchmark::State& state) {
     constexpr size_t FRAMES = 400;
     Client client;
@@ -196,7 +196,7 @@ void scrolling(benchmark::State& state) {
 }
 BENCHMARK(scrolling)->ArgName("pixels")->Arg(0)->Arg(60)->Arg(800)->Iterations(4000)->Unit(benchmark::kMicrosecond);
 
-// From the click on the channel to its finished frame.
+// From a click on a channel to its first finished frame.
 void opening(benchmark::State& state) {
     Client client;
     for (int i = 0; i < CHANNELS; i++) load(LONG_ONE + i, 200);

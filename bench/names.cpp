@@ -1,4 +1,4 @@
-// What a hundred thousand members cost a frame, and a mention of one of them.
+// How long a frame and a mention take in a server with 100,000 members.
 #include "app/packets/dispatcher.h"
 #include "app/shell.h"
 #include "messages/view/richtext.h"
@@ -33,7 +33,7 @@ void fill() {
     }
 }
 
-// The people beside the chat, after so many of them have come or gone.
+// The member list beside the chat, after this number of members have come online or gone offline.
 void peoplePanel(benchmark::State& state) {
     Canvas canvas(g_W = 264, g_H = 900);
     fill();

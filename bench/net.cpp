@@ -1,4 +1,4 @@
-// The connection to the service: packets to bytes and back, connecting, and a burst of messages through the socket.
+// The connection to the service: encoding and decoding packets, connecting, and a burst of messages and uploads.
 #include "net/session.h"
 #include "standin.h"
 
@@ -18,7 +18,7 @@ static Pkt message(int number) {
                  {"content", "Is the tide in yet, or do we have another hour on the jetty?"}}}};
 }
 
-static Pkt serverRecords() { // what "ready" looks like: many small records
+static Pkt serverRecords() { // like "ready": many small records
     Pkt p{"ready", {}};
     for (int i = 0; i < 1000; i++)
         p.records.push_back({{"k", "m"}, {"gid", "201"}, {"uid", std::to_string(5000 + i)}, {"joined", "1767225600"}});
@@ -48,7 +48,7 @@ BENCHMARK_CAPTURE(decoding, message, message(1));
 BENCHMARK_CAPTURE(decoding, records, serverRecords());
 BENCHMARK_CAPTURE(decoding, chunk, uploadChunk());
 
-// ---- through the socket; the argument 1 takes the web route ----
+// ---- through the socket; with the argument 1 on the WebSocket route ----
 
 namespace {
 struct Connection {
@@ -100,7 +100,7 @@ static void upload(benchmark::State& state) { // 5 MB
 }
 BENCHMARK(upload)->Arg(0)->Arg(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Processor time of this whole process in ten seconds without traffic.
+// Processor time of the whole process in ten seconds without traffic.
 static void idle(benchmark::State& state) {
     Standin service({.webPort = 0});
     Connection connection(service, state.range(0));

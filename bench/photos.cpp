@@ -1,5 +1,5 @@
-// What photos, GIFs and files cost: the memory that stays after many were scrolled by, and the processor while nothing
-// moves in sight or a file is on its way; and what is left of some minutes of use after some of rest. Run it at a desk:
+// What photos, GIFs and files cost: memory after scrolling past many photos, processor time while GIFs are out of view
+// or a file is uploaded, and memory after minutes of use and then of rest. Run it as:
 //   QV_SCREEN=1920x1080x24 tests/with-display build/release/bench/photos
 #include <benchmark/benchmark.h>
 
@@ -22,7 +22,7 @@ double ownMB(int pid) {
     return kB / 1024;
 }
 
-double processorSeconds(int pid) { // of all its threads
+double processorSeconds(int pid) { // used by all threads of the process
     clockid_t clock;
     timespec used{};
     if (!clock_getcpuclockid(pid, &clock)) clock_gettime(clock, &used);
@@ -35,7 +35,7 @@ double percentOfACore(int pid, int seconds) {
     return (processorSeconds(pid) - before) / seconds * 100;
 }
 
-// As a camera makes them: twelve million pixels, some megabytes.
+// A photo like that of a camera: twelve megapixels, several megabytes.
 std::string photo(unsigned seed, int W = 4000, int H = 3000) {
     Gdiplus::Bitmap picture(W, H, Gdiplus::PixelFormat32bppRGB);
     Gdiplus::BitmapData pixels;
@@ -51,7 +51,7 @@ std::string photo(unsigned seed, int W = 4000, int H = 3000) {
     return qv::asStored(picture, qv::UPRIGHT, 88);
 }
 
-std::string movingGif() { // one pixel that blinks ten times a second
+std::string movingGif() { // a pixel that blinks ten times a second
     std::string gif = "GIF89a\1\0\1\0\x80\0\0\x20\x60\xA0\xE0\xC0\x40"s;
     for (char pixel : {0x44, 0x4C}) gif += "\x21\xF9\4\0\x0A\0\0\0,\0\0\0\0\1\0\1\0\0\2\2"s + pixel + "\1\0"s;
     return gif + ";";
@@ -96,7 +96,7 @@ void scrolledPhotos(benchmark::State& state) {
             std::this_thread::sleep_for(std::chrono::milliseconds(200));
         }
         state.counters["MB at the end"] = ownMB(pid);
-        for (int i = 0; i < 12; i++) { // whoever leaves the computer alone gets all of it back sooner
+        for (int i = 0; i < 12; i++) { // without the pointer's moves, memory would be freed earlier
             harbour.hand->move(700 + i % 2 * 40, 300);
             rest(5);
         }
@@ -105,7 +105,7 @@ void scrolledPhotos(benchmark::State& state) {
 }
 BENCHMARK(scrolledPhotos)->Iterations(1)->Unit(benchmark::kSecond);
 
-// A message with a GIF above two photos: the GIF shows, then only the photos do, then neither.
+// A message with a GIF above two photos. First the GIF is in view, then only the photos, then neither.
 void pausesAfterAGif(benchmark::State& state) {
     Harbour harbour;
     const std::string still = photo(1);
@@ -141,11 +141,11 @@ void upload(benchmark::State& state) {
 }
 BENCHMARK(upload)->Iterations(1)->Unit(benchmark::kSecond);
 
-// Three minutes in sixty channels of twelve servers, among 20,000 people and 500 pictures; then nobody is there.
-// It comes to 38 MB, 231 and 65. When nothing was dropped for being out of sight it was 36, 277 and 178.
+// Three minutes of use in sixty channels of twelve servers, with 20,000 people and 500 pictures; then the user is away.
+// Measured: 38 MB, 231 and 65. Before caches were emptied while the user is away, it was 36, 277 and 178.
 void useAndRest(benchmark::State& state) {
     constexpr int SERVERS = 12, CHANNELS = 5, PHOTOS = 5, FACES = 200, PEOPLE = 20000, FRIENDS = 20,
-                  ONLINE = 19; // each so-many-th
+                  ONLINE = 19; // one in so many is online
     Harbour harbour;
     Standin& service = harbour.service;
     std::vector<std::string> photos, faces, letters;
@@ -196,7 +196,7 @@ void useAndRest(benchmark::State& state) {
     rest(10);
 
     const int pid = mira.client.pid;
-    const auto costOf = [&](const std::function<void()>& act) { // ms of a core
+    const auto costOf = [&](const std::function<void()>& act) { // processor time in ms
         const double before = processorSeconds(pid);
         act();
         rest(1);

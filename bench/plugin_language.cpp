@@ -1,12 +1,12 @@
-// A plugin at the service's limit of 600 blocks. The maker compiles while its author types, which should take under
-// 3 ms, and writes the JSON form after every edit.
+// Compiling and writing a plugin at the service's limit of 600 blocks. The maker compiles while the user types, which
+// should take less than 3 ms, and writes the JSON form after every edit.
 #include "plugins/program/documents.h"
 
 #include <benchmark/benchmark.h>
 
 static std::string largestPlugin() {
     std::string text = "setting channel log \"Log\"\nsetting roles teams \"Teams\"\n";
-    for (int i = 0; i < 50; i++) // of twelve blocks each
+    for (int i = 0; i < 50; i++) // each with twelve blocks
         text += "on command score" + std::to_string(i) + R"( "Counts a point for your team" {
     # Nobody scores twice in a minute.
     if has role teams and cooldown 1 minute and (arg1 is number or arg1 in "one, two, three") {

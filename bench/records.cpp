@@ -1,5 +1,5 @@
-// What the client keeps of the service: a burst of messages on its way into the records, and an account that is in two
-// hundred large servers.
+// Filling the records: with a burst of messages from the service, and with an account that is in two hundred large
+// servers.
 #include "app/packets/dispatcher.h"
 #include "app/shell.h"
 #include "net/session.h"
@@ -21,7 +21,7 @@ static void setStore(long long me) {
     resetData();
     g_me = {};
     g_me.id = me;
-    g_me.status = "dnd"; // no sounds and no windows in the corner
+    g_me.status = "dnd"; // no sounds and no notices
 }
 
 // ---- 10,000 messages for ten channels, through the socket and the dispatcher ----
@@ -41,7 +41,7 @@ static std::string burst(long long firstMid) {
     return frames;
 }
 
-// `longest`: how long a key press may have waited.
+// `longest`: the longest time for which a key press may have had to wait.
 static void messages(benchmark::State& state) {
     std::string home = std::filesystem::temp_directory_path() / "quorvel-bench-records";
     std::filesystem::remove_all(home);
@@ -76,7 +76,7 @@ static void messages(benchmark::State& state) {
 }
 BENCHMARK(messages)->UseRealTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// ---- 200 servers with 50 channels and 1,000 members each; everyone is in ten of them ----
+// ---- 200 servers with 50 channels and 1,000 members each; every user is in ten of them ----
 
 static std::vector<Pkt> largeAccount() {
     std::vector<Pkt> packets;

@@ -1,4 +1,4 @@
-// What one shape of the toolkit costs. A busy frame draws a few hundred of them and has 8 ms.
+// How long it takes to draw a shape of the toolkit. A busy frame has 8 ms, and draws a few hundred of them.
 #include <benchmark/benchmark.h>
 
 #include "ui/canvas.h"
@@ -34,7 +34,7 @@ static void avatarPicture(benchmark::State& state) {
 }
 BENCHMARK(avatarPicture);
 
-// 300 widgets that ask for their hover and take the mouse, without drawing.
+// 300 widgets that ask whether the pointer is over them and register a region, without drawing.
 static void regions(benchmark::State& state) {
     run(state, [] {
         beginFrame();

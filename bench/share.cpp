@@ -1,5 +1,5 @@
-// What sharing a screen of 1920 by 1080 at 30 frames a second costs, and how late the viewer sees it. Run it at a desk:
-//   tests/with-display build/release/bench/share
+// What it costs to share a screen of 1920 x 1080 at 30 frames per second, and how late the viewer sees a change.
+// Run it as: tests/with-display build/release/bench/share
 #include <benchmark/benchmark.h>
 
 #include "platform/capture.h"
@@ -13,14 +13,14 @@ static double secondsSince(Clock::time_point then) {
     return std::chrono::duration<double>(Clock::now() - then).count();
 }
 
-static double processorSeconds(int pid) { // of all its threads
+static double processorSeconds(int pid) { // used by all threads of the process
     clockid_t clock;
     timespec used{};
     if (!clock_getcpuclockid(pid, &clock)) clock_gettime(clock, &used);
     return double(used.tv_sec) + double(used.tv_nsec) / 1e9;
 }
 
-// A page of text that stands or scrolls, sent in that height.
+// A page of text that stands still or scrolls. The frames have the given height.
 static void WorkerAtWork(benchmark::State& state) {
     OtherDesk desk;
     desk.showPage(0);
@@ -49,7 +49,7 @@ BENCHMARK(WorkerAtWork)
     ->Args({1, 720})
     ->Iterations(1);
 
-// One frame of that page, for a stage of that width.
+// One frame of that page, shown in the given width.
 static void Decoding(benchmark::State& state) {
     OtherDesk desk;
     desk.showPage(0);
@@ -58,7 +58,7 @@ static void Decoding(benchmark::State& state) {
 }
 BENCHMARK(Decoding)->Arg(400)->Arg(900)->Arg(1200)->Arg(1600)->Arg(1920)->Unit(benchmark::kMillisecond);
 
-// From a change on the sharer's screen to its colour in the viewer's window.
+// From a change of colour on the shared screen to the same colour in the viewer's window.
 static void ChangeToWindow(benchmark::State& state) {
     Pair pair("res=1080\nfps=30\n");
     auto sharer = pair.sharer(), viewer = pair.joins(pair.miraHome);
@@ -71,7 +71,7 @@ static void ChangeToWindow(benchmark::State& state) {
     x += alike(viewer->hand.pixel(x + 20, 330), colour) ? 10 : -10; // away from the band's edges
     std::vector<double> times;
     for (auto _ : state) {
-        std::this_thread::sleep_for(137ms); // out of step with the worker
+        std::this_thread::sleep_for(137ms); // not a multiple of the worker's interval
         pair.desk.paintBand(colour ^= 0xE000E0);
         auto began = Clock::now();
         while (!alike(viewer->hand.pixel(x, 330), colour) && secondsSince(began) < 5) std::this_thread::sleep_for(1ms);

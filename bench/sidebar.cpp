@@ -1,5 +1,5 @@
-// A frame of the largest server: 300 channels beside 2,000 members, standing still, scrolling, and while people come
-// and go. The whole frame of the window has 16 ms.
+// The sidebar and the member list of a server with 300 channels and 2,000 members: standing still, scrolling, and while
+// people come and go. The whole frame of the window has 16 ms.
 #include "app/packets/dispatcher.h"
 #include "app/shell.h"
 #include "servers/members.h"
@@ -61,7 +61,7 @@ void fill() {
     }
     for (int uid = 1; uid <= MEMBERS; uid++)
         add({{"k", "m"}, {"gid", text(SERVER)}, {"uid", text(uid)}, {"roles", uid % 5 ? "" : text(51 + uid % 11)}});
-    for (int uid = 10; uid < 60; uid++) // in calls
+    for (int uid = 10; uid < 60; uid++) // are in voice channels
         add({{"k", "v"}, {"uid", text(uid)}, {"cid", text(1000 + uid % 5 * 15 + 13)}});
     onPacket(p);
     g_selGuild = SERVER;

@@ -1,4 +1,4 @@
-// How soon the client shows its first frame, and what it takes while nobody uses it. Run it at a desk:
+// How soon the client shows its first frame, and how much time and memory it needs while nobody uses it. Run it as:
 //   tests/with-display build/release/bench/start
 #include <benchmark/benchmark.h>
 
@@ -10,8 +10,8 @@ static std::chrono::duration<double> since(std::chrono::steady_clock::time_point
     return std::chrono::steady_clock::now() - then;
 }
 
-// From the start of the process to its colours on the screen. The first start of all, which is not counted, leaves
-// caches in the home (not those of the superuser, whose starts take some 10 ms longer).
+// From the start of the process to its first colours on the screen. The very first start is not counted, because it
+// fills caches in the home folder (but not for root, for whom each start takes about 10 ms longer).
 static void FirstFrame(benchmark::State& state) {
     Standin service;
     PersonsHome home;
@@ -43,7 +43,7 @@ static double processorMs(int pid) {
     return nanoseconds / 1e6;
 }
 
-// 0: the sign-in screen, 1: the main window.
+// The argument: 0 for the sign-in screen, 1 for the main window.
 static void AtRest(benchmark::State& state) {
     Standin service;
     PersonsHome home;

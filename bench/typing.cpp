@@ -1,4 +1,4 @@
-// One key press in a text field, until the field is on the screen again. Run it with tests/with-display.
+// From a key press in a text field until the field has been painted again. Run it with tests/with-display.
 #include <benchmark/benchmark.h>
 
 #include "platform/edit_code.h"

@@ -1,5 +1,5 @@
-// Voice without a sound card: what coding and mixing cost, and what a bad line does to speech. Needs espeak-ng.
-// The counter "core_percent" is the share of one processor core that it takes to keep up.
+// Voice without a sound card: what encoding and mixing cost, and how speech sounds over a bad connection. Needs
+// espeak-ng. The counter "core_percent" is the share of a processor core that is needed in real time.
 #include <benchmark/benchmark.h>
 
 #include "voice/sound/datagram.h"
@@ -30,7 +30,7 @@ static void speaking(benchmark::State& state) {
 }
 BENCHMARK(speaking);
 
-// Opening their datagrams, jitter buffers, decoders and the mix.
+// Decrypting the datagrams, jitter buffers, decoding and mixing.
 static void listeningTo(benchmark::State& state) {
     const Credentials credentials = *Credentials::fromHex("0123456789abcdef", std::string(64, 'a'));
     Seal service(credentials, Seal::SERVICE), client(credentials, Seal::CLIENT);
@@ -51,7 +51,7 @@ static void listeningTo(benchmark::State& state) {
 }
 BENCHMARK(listeningTo)->Arg(1)->Arg(8)->Arg(Mixer::MOST_SPEAKERS);
 
-// The delay is that of the coding and the jitter buffer; for that of the devices see voice_delay.cpp.
+// The delay is caused by encoding and the jitter buffer; for that of the devices see voice_delay.cpp.
 static void onALine(benchmark::State& state, unsigned lossPercent, unsigned jitterMs, bool errorCorrection) {
     const std::vector<Arrival> frames = spoilt(spoken(speech(), errorCorrection), lossPercent, jitterMs);
     Samples heard;
@@ -64,7 +64,7 @@ BENCHMARK_CAPTURE(onALine, clean, 0, 0, true)->Iterations(1);
 BENCHMARK_CAPTURE(onALine, badWithCorrection, 10, 60, true)->Iterations(1);
 BENCHMARK_CAPTURE(onALine, badConcealedOnly, 10, 60, false)->Iterations(1);
 
-// The speaker's clock is off by so many millionths.
+// The speaker's clock is wrong by this number of millionths.
 static void afterTenMinutes(benchmark::State& state) {
     const std::vector<Arrival> round = spoken(speech());
     const double pace = 1 + double(state.range()) / 1e6;

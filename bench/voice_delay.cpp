@@ -1,7 +1,7 @@
-// Mouth to ear between two real clients, through a sound server of its own. Needs espeak-ng, takes a few minutes, and
-// runs at a desk: tests/with-display build/release/bench/voice_delay
-// One null sink carries both ends, so one recording holds both on one clock: on the left what is said into the
-// microphones, on the right what the loudspeakers play.
+// The delay of voice between two real clients, from the microphone to the loudspeaker, through a sound server of their
+// own. Needs espeak-ng and takes a few minutes. Run it as: tests/with-display build/release/bench/voice_delay
+// Both ends use the same null sink, so a single recording has both on the same clock: on the left what is said into
+// the microphones, on the right what the loudspeakers play.
 #include <benchmark/benchmark.h>
 
 #include "share/pair.h"
@@ -37,7 +37,7 @@ public:
         if (!eventually([&] { return std::filesystem::exists(socket); }, 10000)) exit(1);
     }
 
-    // Says it, and does what `meanwhile` wants at each second. What the two sides of the sink carried.
+    // Plays the speech, and calls `meanwhile` each second. Returns the recordings of the left and the right side.
     std::pair<sound::Samples, sound::Samples> say(const sound::Samples& speech, std::function<void(int)> meanwhile) {
         folder.write("said", std::string((const char*)speech.data(), 2 * speech.size()));
         {
@@ -111,7 +111,7 @@ static void cleanLine(benchmark::State& state, bool udp) {
 BENCHMARK_CAPTURE(cleanLine, udp, true)->Iterations(1);
 BENCHMARK_CAPTURE(cleanLine, session, false)->Iterations(1);
 
-// 10 % loss and 60 ms of jitter for twenty seconds; "after" is from six to ten seconds later.
+// 10 % loss and 60 ms of jitter for twenty seconds; "after" is measured six to ten seconds later.
 static void badLine(benchmark::State& state) {
     Call call(true);
     for (auto _ : state) {
@@ -123,7 +123,7 @@ static void badLine(benchmark::State& state) {
 }
 BENCHMARK(badLine)->Iterations(1);
 
-// One of them stands still for ten seconds; from one second later on, the voice is on time again.
+// One of the processes stands still for ten seconds. One second later, the voice should be on time again.
 static void afterAHalt(benchmark::State& state, const char* who) {
     constexpr int AT = 4, UNTIL = 14, END = 24;
     Call call(true);
@@ -135,7 +135,7 @@ static void afterAHalt(benchmark::State& state, const char* who) {
             if (second == AT || second == UNTIL) kill(pid, second == AT ? SIGSTOP : SIGCONT);
         };
         auto [said, heard] = call.desk.say(spokenText(END), halt);
-        const int end = int(said.size()) / sound::MS; // a server that stands still records nothing
+        const int end = int(said.size()) / sound::MS; // a sound server that stands still records nothing
         count(state, "before", compare(said, heard, 0, AT * 1000 - 500));
         count(state, "after", compare(said, heard, end - (END - UNTIL - 1) * 1000, end - 1000));
     }
@@ -144,7 +144,8 @@ BENCHMARK_CAPTURE(afterAHalt, of_the_speaker, "speaker")->Iterations(1);
 BENCHMARK_CAPTURE(afterAHalt, of_the_listener, "listener")->Iterations(1);
 BENCHMARK_CAPTURE(afterAHalt, of_the_sound_server, "server")->Iterations(1);
 
-// Voice through the session beside a share of 720p, on a line of so many kbit/s. The page scrolls, or turns every 3 s.
+// Voice inside the session beside a screen share of 720p. The argument is the speed of the connection in kbit/s. The
+// shared page scrolls, or turns every 3 s.
 static void besideAShare(benchmark::State& state, bool scrolls) {
     constexpr int SECONDS = 20;
     SoundServer sound;

@@ -1,4 +1,4 @@
-// What a page of the settings costs: headings, explanations and sixty widgets at 1320 x 840.
+// How long it takes to paint a settings page with headings, explanations and sixty widgets at 1320 x 840.
 #include <benchmark/benchmark.h>
 
 #include "app/shell.h"

@@ -1,5 +1,5 @@
-// What it costs to bring a finished frame to the screen, to wake the loop, and to slide a menu in. Needs a screen:
-// tests/with-display build/bench/window.
+// How long it takes to bring a finished frame to the screen, to wake the message loop, and to move a menu.
+// Run it as: tests/with-display build/release/bench/window
 #include <benchmark/benchmark.h>
 
 #include "platform/internal.h"
@@ -33,12 +33,12 @@ HWND mainWindow() {
     return w;
 }
 
-void presentFrame(benchmark::State& state) { // the copy and the screen's own part
+void presentFrame(benchmark::State& state) { // the copy, and the X server's part
     HWND w = mainWindow();
     for (auto _ : state) qv_present(w);
 }
 
-void presentWithChild(benchmark::State& state) { // a blinking caret: own content copied, child painted, presented
+void presentWithChild(benchmark::State& state) { // as for a blinking caret: only the child is painted
     HWND w = mainWindow(), child = window(WS_CHILD, w, 300, 40);
     for (auto _ : state) {
         InvalidateRect(child, nullptr, FALSE);

@@ -1,5 +1,5 @@
-// From a key to its letter on the screen: the real client in a large server, where people talk while somebody writes.
-// Run it at a desk: tests/with-display build/release/bench/writing
+// From a key press to its letter on the screen, in the real client and a large server where others write meanwhile.
+// Run it as: tests/with-display build/release/bench/writing
 #include <benchmark/benchmark.h>
 
 #include <atomic>
@@ -34,14 +34,14 @@ struct Harbour {
     }
 };
 
-double processorMs(int pid) { // of the first thread, which paints
+double processorMs(int pid) { // used by the first thread, which paints
     std::ifstream file("/proc/" + std::to_string(pid) + "/schedstat");
     double nanoseconds = 0;
     file >> nanoseconds;
     return nanoseconds / 1e6;
 }
 
-// The text that stands in the field already, and how many messages arrive in a second.
+// `text` is in the field already; `talk` is the number of messages that arrive per second.
 void letter(benchmark::State& state, const std::string& text, int talk) {
     Harbour harbour;
     Program client(harbour.home, {"--server", harbour.service.address()});
@@ -65,7 +65,7 @@ void letter(benchmark::State& state, const std::string& text, int talk) {
     double busy = 0;
     for (auto _ : state) {
         hand.press("BackSpace");
-        std::this_thread::sleep_for(std::chrono::milliseconds(70)); // a quick writer's pause
+        std::this_thread::sleep_for(std::chrono::milliseconds(70)); // the pause between two keys of a fast typist
         auto picture = [&] { return hand.look(left, bottom - 36, right - left, 36); };
         const size_t before = picture();
         const double used = processorMs(client.pid);

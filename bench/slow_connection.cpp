@@ -1,5 +1,5 @@
-// How late a message comes over a narrow line while the pictures of its channel are on their way.
-// Run it at a desk: tests/with-display build/release/bench/narrow_line
+// How late a message arrives over a slow connection while the pictures of its channel are being downloaded.
+// Run it as: tests/with-display build/release/bench/slow_connection
 #include <benchmark/benchmark.h>
 
 #include <arpa/inet.h>
@@ -15,10 +15,10 @@ namespace {
 
 constexpr int BYTES_A_SECOND = 100000;
 
-// Between the client and the service. What the client sends passes at once.
-class NarrowLine {
+// A slow connection between the client and the service. It limits both directions.
+class SlowConnection {
 public:
-    explicit NarrowLine(int service) : service(service) {
+    explicit SlowConnection(int service) : service(service) {
         door = opened(0);
         listen(door, 4);
         sockaddr_in at{};
@@ -27,7 +27,7 @@ public:
         port = ntohs(at.sin_port);
         thread = std::thread([this] { run(); });
     }
-    ~NarrowLine() {
+    ~SlowConnection() {
         stopping = true;
         thread.join();
         close(door);
@@ -35,7 +35,7 @@ public:
     int port = 0;
 
 private:
-    // With small buffers: what lies in them can't be overtaken.
+    // The buffers are small, because data in them can't be overtaken.
     static int opened(int to) {
         const int s = socket(AF_INET, SOCK_STREAM, 0), small = 8192;
         setsockopt(s, SOL_SOCKET, SO_RCVBUF, &small, sizeof small);
@@ -44,7 +44,7 @@ private:
         at.sin_family = AF_INET;
         at.sin_port = htons(uint16_t(to));
         at.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        if (to ? connect(s, (sockaddr*)&at, sizeof at) : bind(s, (sockaddr*)&at, sizeof at)) perror("line"), exit(1);
+        if (to ? connect(s, (sockaddr*)&at, sizeof at) : bind(s, (sockaddr*)&at, sizeof at)) perror("socket"), exit(1);
         return s;
     }
 
@@ -78,8 +78,8 @@ void messageAmongPictures(benchmark::State& state) {
     const Standin::Id mira = service.addUser("mira"), tovi = service.addUser("tovi"),
                       gid = service.addServer("Harbour", mira), cid = service.channel("general", gid);
     service.join(gid, tovi);
-    NarrowLine line(service.port());
-    const std::string address = "127.0.0.1:" + std::to_string(line.port);
+    SlowConnection connection(service.port());
+    const std::string address = "127.0.0.1:" + std::to_string(connection.port);
     home.write("known_server.txt", address + " " + service.fingerprint() + "\n");
     home.signIn(service, mira);
     for (int i = 0; i < 8; i++) {
