@@ -1,4 +1,4 @@
-// What lower floors and other threads need of the main window: its handle, and the messages that they post to it.
+// What lower layers and other threads need of the main window: its handle, and the messages that they post to it.
 // repaint() is for the UI thread; other threads only post one of the messages below.
 // A worker first puts its result into a queue of its own, then posts; the window procedure fetches it.
 #pragma once
