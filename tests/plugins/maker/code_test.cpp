@@ -1,4 +1,4 @@
-// Code mode: typing in the box, its way to the blocks and back, its colours, and when it shows.
+// Code mode: typing in the code editor, converting to blocks and back, its colours, and when it shows.
 #include "plugins/maker/maker.h"
 
 #include "base/text.h"
@@ -26,7 +26,7 @@ struct MakerCode : Maker {
         ASSERT_EQ(GetFocus(), g_plCodeWnd);
     }
 
-    // '|' is the caret; two of them enclose the selection.
+    // '|' marks the caret; two of them enclose the selection.
     void put(const std::string& marked) {
         std::wstring text = W(marked);
         const size_t from = text.find(L'|'), last = text.rfind(L'|');
@@ -146,7 +146,7 @@ TEST_F(MakerCode, AGoodTextBecomesTheBlocksAndKeepsPlacesAndLooseStacks) {
     EXPECT_FALSE(g_ped.codeMode || IsWindowVisible(g_plCodeWnd));
     key('Z', CTRL);
     EXPECT_EQ(program(), GREETER);
-    EXPECT_EQ(g_ped.drafts.size(), 1u); // the edit just before code mode is a step of its own
+    EXPECT_EQ(g_ped.drafts.size(), 1u); // the edit just before code mode is a separate undo step
 }
 
 TEST_F(MakerCode, ABrokenTextIsNeitherSavedNorThrownAway) {
@@ -154,7 +154,7 @@ TEST_F(MakerCode, ABrokenTextIsNeitherSavedNorThrownAway) {
     EXPECT_FALSE(plDirty());
     put("on join {\n\n    sned \"Hi\"\n}");
     sent();
-    key('S', CTRL); // before the pause is over
+    key('S', CTRL); // before the timer has compiled the text
     EXPECT_TRUE(toasted("Fix the problem in the code first (line 3)."));
     key('E', CTRL);
     EXPECT_TRUE(toasted("The code has a problem on line 3 - fix it to switch to blocks."));
@@ -211,7 +211,7 @@ TEST_F(MakerCode, NotesAreUnsavedWorkAndDoNotGoUnasked) {
     put("# first\n" + std::string(GREETER) + "# later: a dice");
     plCodeSelect(0, 8);
     key(VK_DELETE);
-    key('S', CTRL); // which leaves out nothing new
+    key('S', CTRL); // it leaves out nothing new
     EXPECT_EQ(sent().back().type, "pl_mine");
 
     key('E', CTRL);

@@ -1,4 +1,4 @@
-// Picking blocks up, and what their drop does.
+// Dragging blocks, and what their drop does.
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/maker/on_canvas.h"
@@ -7,7 +7,7 @@ struct MakerDrag : OnCanvas {
     void dragTo(const PlPath& path, POINT corner, int held = 0) {
         modifiers = held;
         press(gripOf(path));
-        modifiers = 0; // only the beginning counts
+        modifiers = 0; // the key only counts when the drag begins
         move(freeGround());
         move(grip(corner));
         release(grip(corner));
@@ -27,7 +27,7 @@ TEST_F(MakerDrag, AltOrCtrlMovesOneBlockAlone) {
     for (int held : {ALT, CTRL}) {
         open(FOUR);
         int changes = g_ped.changes;
-        dragTo({0, 0, 1}, cornerOf({0, 0, 3}), held); // the last one has moved up meanwhile
+        dragTo({0, 0, 1}, cornerOf({0, 0, 3}), held); // the last block has moved up meanwhile
         EXPECT_EQ(outline(), "on{1 3 4 2}");
         EXPECT_EQ(g_ped.selPath, (PlPath{0, 0, 3}));
         EXPECT_EQ(g_ped.changes, changes + 1);
@@ -59,7 +59,7 @@ TEST_F(MakerDrag, TheGapFollowsThePointerWithoutClosing) {
     POINT first = cornerOf({0, 0, 0});
     press(middle(*find("Reply", g_plPal)));
     for (int dy = 0; dy <= 126; dy += 9) {
-        // One frame a move, as on the screen
+        // One frame for each move, as on the screen
         SendMessageW(g_hwnd, WM_MOUSEMOVE, 0, MAKELPARAM(first.x + g_plGrab.x, first.y + g_plGrab.y + dy));
         UpdateWindow(g_hwnd);
         ASSERT_TRUE(g_plSnapOk) << dy;
@@ -75,7 +75,7 @@ TEST_F(MakerDrag, AFlickDoesNotDropARunIntoItself) {
     open("on join {\n send 1\n repeat 2 {\n send 2\n }\n}");
     POINT inside = grip(cornerOf({0, 0, 1, 0, 0}));
     press(gripOf({0, 0, 0}));
-    SendMessageW(g_hwnd, WM_MOUSEMOVE, 0, MAKELPARAM(inside.x, inside.y)); // and no frame
+    SendMessageW(g_hwnd, WM_MOUSEMOVE, 0, MAKELPARAM(inside.x, inside.y)); // and no frame in between
     release(inside);
     EXPECT_EQ(outline(), "on stack{1 repeat{2}}");
 }
@@ -96,7 +96,7 @@ TEST_F(MakerDrag, LooseStacksFormMoveSplitAndJoin) {
     EXPECT_EQ(outline(), "on{1} stack{2 3 4}");
     EXPECT_EQ(g_ped.selPath, (PlPath{PL_DRAFT_TOP, 0, 1}));
 
-    POINT above{at.x - 50, at.y - 200 - 90 + 20}; // the event's lower edge 20 under the stack's top
+    POINT above{at.x - 50, at.y - 200 - 90 + 20}; // the event's lower edge is 20 below the stack's top
     dragTo({0}, above);
     EXPECT_EQ(outline(), "on{1 2 3 4}");
     EXPECT_EQ(cornerOf({0}).y, above.y) << "it lies where it was let go";
@@ -144,7 +144,7 @@ TEST_F(MakerDrag, BlocksGoBackWhenTheWindowIsLeftWithThemInTheHand) {
         open(FOUR);
         press(gripOf({0, 0, 1}));
         move(freeGround());
-        SendMessageW(g_hwnd, message, how, 0); // the release goes elsewhere
+        SendMessageW(g_hwnd, message, how, 0); // the button is released elsewhere
         resize(1400, 900);
         EXPECT_FALSE(plDragging());
         click(POINT{g_plPal.left + 3, g_plPal.top + 3});
@@ -156,7 +156,7 @@ TEST_F(MakerDrag, WhatWasDeletedOnTheWayIsNotDropped) {
     open(FOUR);
     press(gripOf({0, 0, 3}));
     move(freeGround());
-    plRemove(); // the event is selected
+    plRemove(); // removes the event, which is selected
     frame();
     release(freeGround());
     EXPECT_EQ(outline(), "");

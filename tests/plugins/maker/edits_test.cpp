@@ -1,4 +1,4 @@
-// The commands on blocks, the clipboard, and the menus that offer them.
+// Commands on blocks, the clipboard, and the menus that offer them.
 #include "base/text.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/menus.h"

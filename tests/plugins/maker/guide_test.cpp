@@ -1,4 +1,4 @@
-// The guide: finding one's way in it, and its examples.
+// The guide: finding a section, and its examples.
 #include "plugins/maker/maker.h"
 
 #include "base/text.h"
@@ -102,7 +102,7 @@ TEST_F(MakerGuide, AnExampleThatDoesNotFitAddsNothing) {
 TEST_F(MakerGuide, SearchingAndF1LeadToSections) {
     open("on command hi {\n    for each n in names {\n    }\n}");
     plSelect({0, PL_BODY, 0});
-    key(VK_RETURN); // from a text box, too
+    key(VK_RETURN); // F1 and Ctrl+E work from a text field, too
     for (bool code : {true, false}) {
         key('E', CTRL);
         EXPECT_EQ(g_ped.codeMode, code);

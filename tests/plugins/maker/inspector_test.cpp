@@ -14,7 +14,7 @@
 namespace {
 
 struct MakerInspector : MakerPanel {
-    // With the first block of the first event selected.
+    // Opens a plugin with these blocks in one event, and selects the first block.
     void edit(const std::string& blocks, const std::string& before = "") {
         open(before + "\non message {\n" + blocks + "\n}");
         select({0, 0, 0});
@@ -26,7 +26,7 @@ struct MakerInspector : MakerPanel {
     }
     std::string condition() { return plCondText(block().cond); }
 
-    // The one right under this label; -1 when there is none.
+    // Returns the slot of the field just below this label, or -1.
     int boxUnder(const std::string& label) {
         std::optional<RECT> r = find(label, panel());
         for (int slot : g_tab)
@@ -96,7 +96,7 @@ TEST_F(MakerInspector, EveryBoxEditsExactlyTheOperandThatItsLabelNames) {
             int slot = boxUnder(label);
             ASSERT_GE(slot, 0) << label;
             EXPECT_EQ(fstr(slot), gv(expected, key));
-            const char* letter = plIsNum(fstr(slot)) ? "" : "t"; // a name has no digit first
+            const char* letter = plIsNum(fstr(slot)) ? "" : "t"; // a name must not begin with a digit
             fill(slot, expected.args[key] = letter + std::to_string(slot));
             EXPECT_EQ(block().args, expected.args) << label;
         }
@@ -107,7 +107,7 @@ TEST_F(MakerInspector, LookingAtABlockChangesNothing) {
     open("on message {\n x = \"two\\nlines\"\n if x == \"a\\nb\" {\n }\n}");
     for (const PlKind& kind : PL_KINDS)
         (kind.isEvent() ? g_ped.handlers : g_ped.handlers[0].body).push_back(plNew(kind.key, "message"));
-    g_ped.handlers[0].body.push_back({.kind = "on:command"}); // of a kind that does not exist
+    g_ped.handlers[0].body.push_back({.kind = "on:command"}); // a kind that does not exist
     const std::vector<PlNode> before = g_ped.handlers;
     const int changes = g_ped.changes;
     for (int i = 0; i < int(before.size()); i++) select({i});
@@ -367,7 +367,7 @@ TEST_F(MakerInspector, FillInsSuitThePlaceAndGoToTheCaret) {
     EXPECT_EQ(code(), "reply \"Hi {user}?!{time}\"");
 
     select({1, 0, 0});
-    key(VK_RETURN); // which selects all of it
+    key(VK_RETURN); // selects all of it
     tap("{date}");
     EXPECT_EQ(code(), "reply \"Hi {user}?!{time}{date}\"");
 }
@@ -451,7 +451,7 @@ TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) 
     EXPECT_NE(program().find("reply \"Good day\""), std::string::npos) << program();
 }
 
-// The client may have stood still between the last letters and the press.
+// The client may have been blocked between the last letters and the press.
 TEST_F(MakerInspector, APressOutsideABoxTakesItsLastLetters) {
     open("on join {\n send \"Hi\"\n repeat 7 {\n }\n}");
     auto typeUnseen = [](int slot, const wchar_t* letters) {

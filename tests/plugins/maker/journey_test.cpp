@@ -1,4 +1,4 @@
-// A plugin's whole way in real clients: from its first block to the greeting of somebody who joins.
+// A whole plugin in real clients: from its first block to the greeting of somebody who joins.
 #include "driver/person.h"
 #include "plugins/maker/templates.h"
 #include "plugins/program/json/form.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// Carries a block of the palette until its title lies where `aim` says. The canvas may scroll on the way.
+// Drags a block from the palette until its title lies where `aim` says. The canvas may scroll meanwhile.
 void carry(Person& author, const std::string& title, const std::string& inHand, const std::function<Seen()>& aim) {
     ASSERT_TRUE(author.sees(title)) << author.allTexts();
     Seen from = author.find(title);
@@ -43,7 +43,7 @@ void buildFromBlocks(Person& author) {
         below.bottom += 45;
         return below;
     });
-    ASSERT_TRUE(author.sees("1 / 600 blocks   •   1 / 40 events")) << author.allTexts(); // a loose one is not counted
+    ASSERT_TRUE(author.sees("1 / 600 blocks   •   1 / 40 events")) << author.allTexts(); // not a loose one
 
     author.fill("Message", "Welcome to {server}, {mention}! You're member #{members}.");
     ASSERT_TRUE(author.sees("No problems")) << author.allTexts();
@@ -61,7 +61,7 @@ void buildFromBlocks(Person& author) {
     author.press("Build");
 }
 
-// The setting gets the template's name: first where it is declared, which breaks the block that uses it.
+// Renames the setting to the template's name: first where it is declared, which breaks the block that uses it.
 void breakAndMendInCode(Person& author, const Standin& service) {
     ASSERT_TRUE(author.sees("Add block   Ctrl+K"));
     author.hand.press("ctrl+e");
@@ -105,7 +105,7 @@ void testSaveAndPublish(Person& author, Standin& service) {
     EXPECT_EQ(textOf(service.waitFor("pl_save").packet.g("code")), welcome->code);
 
     author.press("Publish");
-    ASSERT_TRUE(author.sees("Show it in the plugin library")); // its switch has no text: it stands where sentences end
+    ASSERT_TRUE(author.sees("Show it in the plugin library")); // its switch is at the right end of the sentences
     author.clickAt(author.find("Server admins see").right - 42, author.find("Show it in the plugin library").bottom);
     ASSERT_TRUE(author.sees("Publish Doorman?")) << author.allTexts();
     author.press("Publish");
@@ -114,7 +114,7 @@ void testSaveAndPublish(Person& author, Standin& service) {
 
 void install(Person& admin) {
     admin.press("Server settings");             // back to its Plugins tab
-    ASSERT_TRUE(admin.sees("No plugins yet.")); // the maker's last frame names "Browse plugins", too
+    ASSERT_TRUE(admin.sees("No plugins yet.")); // the maker's last frame contains "Browse plugins", too
     admin.press("Browse plugins");
     ASSERT_TRUE(admin.sees("Dice Box")) << admin.allTexts();
     admin.fill("Back", "door");

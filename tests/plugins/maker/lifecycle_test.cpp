@@ -1,4 +1,4 @@
-// A plugin from opening to closing: templates, history, saving, details, publishing, and the keys around them.
+// A plugin from opening to closing: templates, undo, saving, details, publishing, and their keys.
 #include "plugins/maker/maker.h"
 
 #include "app/roof.h"
@@ -58,7 +58,7 @@ TEST_F(MakerLife, ABurstOfEditsIsOneStepAndOneCheck) {
     say("two");
     fire(TIMER_PLUGIN_CHECK);
     EXPECT_EQ(sent("pl_check").size(), 1u);
-    say("three"); // younger than the last step
+    say("three"); // newer than the last undo step
     key('Z', CTRL);
     EXPECT_EQ(said(), "two");
     key('Z', CTRL);
@@ -83,7 +83,7 @@ TEST_F(MakerLife, UndoTakesBackABlockJustAddedThoughItsBoxHasTheKeyboard) {
     ASSERT_NE(GetFocus(), g_hwnd);
     type("5");
     ASSERT_NE(plJson(), before);
-    key('Z', CTRL); // the letter
+    key('Z', CTRL); // undoes the letter
     ASSERT_NE(plJson(), before);
     key('Z', CTRL);
     EXPECT_EQ(plJson(), before);
@@ -91,7 +91,7 @@ TEST_F(MakerLife, UndoTakesBackABlockJustAddedThoughItsBoxHasTheKeyboard) {
 
 TEST_F(MakerLife, UndoPassesAStateThatReadsBackDifferently) {
     open("on join {\n repeat 3 {\n stop\n }\n}");
-    for (const char* times : {"99999", "5"}) { // the first is beyond what the JSON form holds
+    for (const char* times : {"99999", "5"}) { // the first is more than the JSON form allows
         plAt({0, PL_BODY, 0})->args["times"] = times;
         plSnapshot();
     }
@@ -136,7 +136,7 @@ TEST_F(MakerLife, ADeletedPluginLeavesTheStartScreenAtItsTop) {
     open(GREETER, 4);
     click("Publish");
     g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 1000;
-    frame(); // which finds the end of the page
+    frame(); // computes the height of the page
     frame();
     click("Delete");
     click("Delete");
@@ -181,7 +181,7 @@ TEST_F(MakerLife, QuittingAsksAboutWorkThatWasNotGivenUp) {
     click("Keep editing");
     EXPECT_EQ(g_mo.kind, Mo::PluginMaker);
 
-    openModal(Mo::Update); // the service may put it in the maker's place
+    openModal(Mo::Update); // the service may open it in place of the maker
     EXPECT_TRUE(plWorkAtRisk());
     openPluginMaker();
     tryCloseModal();
@@ -202,11 +202,11 @@ TEST_F(MakerLife, ItOutlastsAKickAndTellsWhatASignOutLeavesUnsaved) {
 
 TEST_F(MakerLife, AClickCountsAfterTheScreenBehindWasPaintedAnew) {
     const POINT card = middle(*find("Dice"));
-    passTime(1000); // he has seen it
+    passTime(1000); // the user has seen it
     forgetBackdrops();
     repaint();
-    UpdateWindow(g_hwnd); // this frame has that screen's regions, too; the next one has not
-    SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(card.x, card.y)); // the mouse was resting there
+    UpdateWindow(g_hwnd); // this frame also has the regions of the screen behind; the next one has not
+    SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(card.x, card.y)); // the pointer was resting there
     frame();
     release(card);
     EXPECT_EQ(g_ped.name, "Dice");
@@ -282,7 +282,7 @@ TEST_F(MakerLife, ARenameFollowsTheVariableAndNothingElse) {
     }
     EXPECT_EQ(plJson(), wanted);
 
-    for (const char* from : {"", "other"}) { // neither a new one nor another becomes this one
+    for (const char* from : {"", "other"}) { // neither creating a variable nor renaming another one may use this name
         g_ped.renameFrom = from;
         fset(FIELD_VARIABLE_NAME, L"n");
         plVarCommit();
@@ -310,7 +310,7 @@ TEST_F(MakerLife, DetailsWriteThroughAndSettingsKeepTheirLabels) {
         picture("maker-details-" + std::to_string(index));
     }
     const RECT box = g_f[FIELD_SETTING_LABEL].curRect;
-    click(POINT{box.right + px(44), middle(box).y}); // the bin
+    click(POINT{box.right + px(44), middle(box).y}); // its delete button
     ASSERT_EQ(g_ped.settings.size(), 1u);
     EXPECT_EQ(g_ped.settings[0].key + g_ped.settings[0].label + g_ped.name, "text2SecondDoorman");
     resize(940, 640);

@@ -19,7 +19,7 @@ void Maker::SetUp() {
 
 void Maker::TearDown() {
     plReset();
-    plSignedOut(); // no answer is owed to the next test
+    plSignedOut(); // the next test waits for no answer
     g_plRows.clear();
     g_plStacks.clear();
     g_plFill = g_plGuideOnly = false;

@@ -1,4 +1,4 @@
-// New blocks, where they go, and which boxes edit them.
+// New blocks, where they are inserted, and which fields edit them.
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/view.h"
 #include "plugins/maker/kinds.h"
@@ -32,7 +32,7 @@ TEST_F(MakerModel, NewBlocksSuitThePlugin) {
     EXPECT_EQ(gv(plNew("call", ""), "name"), "helper");
 }
 
-// Servers keep what they have chosen under it.
+// Servers store their choices under the setting's key.
 TEST_F(MakerModel, ASettingNeverGetsTheKeyOfADeletedOne) {
     open("");
     plAddSetting(plNewSetting("role"));

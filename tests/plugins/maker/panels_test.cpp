@@ -39,7 +39,7 @@ struct MakerPanels : MakerPanel {
 
 TEST_F(MakerPanels, VariablesShowTheirUsesAndTheValuesOfTheLastTest) {
     show("Variables");
-    EXPECT_TRUE(has("4 blocks")); // the call of a function with that name is none
+    EXPECT_TRUE(has("4 blocks")); // the call of the function with the same name does not count
     EXPECT_FALSE(has("(not set in this test)"));
     answer({{"vars", R"({"score":"","names":"\u001ered, green"})"},
             {"fills", R"({"user.name":"ada"})"},
@@ -80,7 +80,7 @@ TEST_F(MakerPanels, AChipGoesIntoTheHiddenBoxOfTheSelectedBlockElseToTheClipboar
     EXPECT_FALSE(toasted("Copied"));
 
     const std::string before = program();
-    for (const PlPath& other : {PlPath{0}, PlPath{1, 0, 0, 0, 0}, PlPath{1, 0, 1}}) { // two have the same box
+    for (const PlPath& other : {PlPath{0}, PlPath{1, 0, 0, 0, 0}, PlPath{1, 0, 1}}) { // two of them have the same field
         select(other);
         g_toasts.clear();
         tap("score");
@@ -102,7 +102,7 @@ TEST_F(MakerPanels, AChipGoesIntoTheHiddenBoxOfTheSelectedBlockElseToTheClipboar
     fill(FIELD_OPERAND_LONG, "The copy");
     click("Variables", tabs);
     key('Z', CTRL);
-    key('Z', CTRL); // the block that was deleted is back in its place
+    key('Z', CTRL); // the deleted block is back in its place
     const std::string undone = program();
     tap("{user}");
     EXPECT_EQ(program(), undone);

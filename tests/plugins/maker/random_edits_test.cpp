@@ -1,4 +1,4 @@
-// Thousands of edits of every sort, in any order: none loses a block or leaves a mark, and undo takes back each one.
+// Thousands of random edits: none loses a block or leaves a mark on one, and undo reverts each of them.
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/history.h"
@@ -25,7 +25,7 @@ struct MakerRandomEdits : OnCanvas {
         });
     }
 
-    // Through a peephole: whole frames would take minutes, and what lies outside has its rows and slots all the same.
+    // Into a tiny view: whole frames would take minutes, and rows and slots outside the view exist, too.
     static void layOut() {
         Canvas canvas(120, 120);
         beginFrame();
@@ -41,7 +41,7 @@ struct MakerRandomEdits : OnCanvas {
     void dropAt(POINT at) {
         g_drag.active = true;
         followPointer(g_drag.kind, at);
-        if (any(2)) layOut(); // else a flick
+        if (any(2)) layOut(); // otherwise a flick: a drop without a frame
         plFinishDrag(std::exchange(g_drag, {}));
     }
 

@@ -1,4 +1,4 @@
-// Code mode in the real client, with the key presses of a real keyboard and the service's check.
+// Code mode in the real client, with real key presses and the service's check.
 #include "driver/person.h"
 
 namespace {

@@ -1,5 +1,5 @@
-// A plugin's three lists as one value, and its ways into and out of text and JSON.
-// Called by the tests and the benchmark of the plugin programs.
+// A plugin's three lists as one value, with its conversions from and to text and JSON.
+// Used by the tests and the benchmark of the plugin programs.
 // Any thread.
 #pragma once
 #include "plugins/program/json/form.h"
