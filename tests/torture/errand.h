@@ -1,18 +1,19 @@
-// The real main window with a whole service behind it, and a connection that is cut wherever it can be.
-// An errand is one thing that a person does. It is run again and again, each time by a new account: cut after each
-// frame of the service, and at each frame of the client, which is once carried out and once never arrives.
-// Nothing here waits for a time, and timers fire only where an errand says so.
+// The real main window with a whole service, and a connection that is lost at every possible moment.
+// An errand is one task of a user, such as creating a server. It is repeated with a new account each time. The
+// connection is lost after each frame that the service sends, and at each frame that the client sends: once after the
+// service has handled it, and once before it arrives.
+// Nothing here waits for real time, and timers fire only where an errand says so.
 #pragma once
 #include "app/main_window.h"
 #include "base/text.h"
 #include "driver/driver.h"
 
 struct Errand {
-    std::function<void()> prepare; // opens and fills in, over a good connection
-    std::function<void()> act;     // presses the button; once more when the first time led nowhere
-    std::function<bool()> done;    // once, not twice, and the screen has moved on
-    // The type of what `act` sends: the service must not hear it more often than the person pressed. Empty for a
-    // question: that is the client's to ask again, and the person presses only once.
+    std::function<void()> prepare; // opens the dialog and fills it in, with a good connection
+    std::function<void()> act;     // presses the button; again if the first press led nowhere
+    std::function<bool()> done;    // true if it was done once, not twice, and the screen has changed
+    // The type of the packet that `act` sends: the service must not receive it more often than the user presses. Empty
+    // for a query, which the client must repeat by itself, so the user presses only once.
     std::string request;
 };
 
@@ -20,31 +21,33 @@ struct Torture : MainWindow {
     void SetUp() override;
     void TearDown() override;
 
-    // Whatever is cut: nothing waits afterwards, and the errand is either done or can be done with what was typed.
+    // Runs the errand with every possible loss. Afterwards nothing may be waiting, and the errand is either done or can
+    // be done with what was typed.
     void run(const Errand& errand);
 
-    void settle();                                 // until the client is connected, and neither side has more to say
-    void write(int slot, const std::string& text); // fills the box, and notes that it must not be lost
-    void submit(const std::string& button);        // clicks and settles; what was written is spent
+    void settle(); // waits until the client is connected, and neither side has anything left to send
+    void write(int slot, const std::string& text); // fills the field, whose text must not be lost from now on
+    void submit(const std::string& button);        // clicks and settles; the texts were used and may be cleared
     std::function<void()> presses(const std::string& button) {
         return [=, this] { click(button); };
     }
     static bool closed() { return g_mo.kind == Mo::None; }
-    bool inDoubt(); // the screen says that it may have gone through
+    bool inDoubt(); // true if the screen says that the request may have succeeded
 
     Standin service{{.captchas = false}};
-    // Anew for each cut. Signed in, with the password "password", in the channel "general" of a server of one's own.
+    // New for each loss: a user with the password "password", signed in, in the channel "general" of a server of their
+    // own.
     std::string name, friendsName;
     long long me = 0, mate = 0, gid = 0, cid = 0;
 
 protected:
     void newAccount();
-    bool flush(); // waits until the service has heard all that was sent; false: the connection is another one
+    bool flush(); // waits until the service has read all that was sent; false if there is a new connection by then
     int greeted = 0;
 
 private:
     enum Cut { AFTER_ANSWER, CARRIED_OUT, NEVER_ARRIVES };
-    bool attempt(const Errand& errand, Cut cut, int frame); // false: it was over before that frame
+    bool attempt(const Errand& errand, Cut cut, int frame); // returns false if the errand was over before that frame
     bool exchange();
     std::string waiting();
 

@@ -3,7 +3,7 @@
 #include "documents.h"
 #include "plugins/program/json/value.h"
 
-// The expected texts are written with ' for ".
+// Turns each ' into ", so that the expected texts are easy to read.
 static std::string json(std::string text) {
     std::ranges::replace(text, '\'', '"');
     return text;
@@ -81,7 +81,7 @@ TEST(PluginJsonForm, WritesTheWholeDocumentAndReadsItBack) {
     EXPECT_EQ(Document::read(d.json()).json(), text);
 }
 
-// What the compiler never makes, and the block editor does.
+// The compiler never creates such blocks, but the block editor does.
 TEST(PluginJsonForm, FillsInWhatUnfinishedBlocksLack) {
     auto when = [](PlCond cond) { return PlNode{.kind = "while", .cond = std::move(cond)}; };
     auto loop = [](std::string cond) { return "{'do':'while','cond':{'is':" + cond + "},'body':[]}"; };

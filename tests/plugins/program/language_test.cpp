@@ -22,11 +22,11 @@ std::string printed(const std::vector<PlNode>& blocks) {
 
 struct Form {
     std::string code;
-    std::string json;         // with ' for "
-    std::string printed = ""; // where that is not the code itself
+    std::string json;         // with ' instead of "
+    std::string printed = ""; // empty if it is the same as the code
 };
 
-// `json` is compared with what the event's JSON has between `before` and `after`.
+// The event's JSON between `before` and `after` must equal `json`.
 void expectForm(const Form& form, const std::string& before, const std::string& after) {
     SCOPED_TRACE(form.code);
     Document d = eventWith(form.code);
@@ -56,7 +56,7 @@ TEST(PluginLanguage, KeywordStatements) {
         {"reply set.teams", "'reply','text':'{set.teams}'"},
         {"reply “a\\tb\\n\\q\"", "'reply','text':'a\\u0009b\\nq'", "reply \"a\tb\\nq\""},
         {"reply yes", "'reply','text':'1'", "reply 1"},
-        {"\u00A0 reply\u00A0\"a\u00A0b\"", "'reply','text':'a\u00A0b'", "reply \"a\u00A0b\""}, // from a web page
+        {"\u00A0 reply\u00A0\"a\u00A0b\"", "'reply','text':'a\u00A0b'", "reply \"a\u00A0b\""}, // pasted from a web page
         {"react \"1\"", "'react','emoji':'1'"},
         {"delete", "'delete'"},
         {"role toggle mod", "'role','op':'toggle','role':{'set':'mod'}"},
@@ -294,7 +294,7 @@ TEST(PluginLanguage, PrintsUnfinishedBlocks) {
     for (auto& [block, text] : cases) EXPECT_EQ(printed({block}), text);
 }
 
-// A fresh system has no locale with a decimal comma, so one is made from the least that localedef takes.
+// A fresh system has no locale with a decimal comma, so a minimal one is built.
 TEST(PluginLanguage, NumbersKeepTheirPointUnderADecimalComma) {
     std::string dir = testing::TempDir() + "quorvel-locale-XXXXXX";
     ASSERT_TRUE(mkdtemp(dir.data()));

@@ -1,4 +1,4 @@
-// Everything that the compiler can say, and the line that it points at.
+// All messages of the compiler, and the line that each one names.
 #include <gtest/gtest.h>
 
 #include "documents.h"
@@ -20,7 +20,7 @@ void expectMessages(const std::string& before, std::initializer_list<Mistake> mi
 
 void inAPlugin(std::initializer_list<Mistake> mistakes) { expectMessages("", mistakes, ""); }
 
-// The code begins on line 1, and the event's closing brace has the line after it.
+// The code begins on line 1, and the event's closing brace is on the line after it.
 void inAnEvent(std::initializer_list<Mistake> mistakes) {
     expectMessages(R"(setting channel log "L" setting role mod "M" setting roles teams "T" function f {} on join { )",
                    mistakes, "\n}");

@@ -1,4 +1,4 @@
-// Generated plugins on their way through text and JSON, and input that means harm.
+// Generated plugins that are converted to text and JSON and back, and malicious input.
 #include <gtest/gtest.h>
 
 #include <ctime>
@@ -8,7 +8,8 @@
 
 namespace {
 
-// The language told once more, on purpose not from the compiler's tables. "$X" stands for one of the rule X.
+// The language's grammar, written again on purpose without the compiler's tables. "$X" is replaced by a choice from
+// rule X.
 // clang-format off
 const std::map<char, std::vector<std::string>> RULES = {
     {'P', {"$H $H setting channel log $Q $Q\nsetting role mod $Q setting list teams $Q function f $B"}},
@@ -95,7 +96,7 @@ TEST(PluginTrips, GeneratedPluginsKeepTheirMeaningAndSettleAfterOneTrip) {
         ASSERT_EQ(Document::compiled(first.text()).json(), first.json());
         Document once = afterATrip(first), twice = afterATrip(once);
         ASSERT_EQ(once.err, "");
-        ASSERT_EQ(once.json(), Document::read(first.json()).json()); // reading JSON makes "(a or b) or c" one chain
+        ASSERT_EQ(once.json(), Document::read(first.json()).json()); // JSON turns "(a or b) or c" into one chain
         ASSERT_EQ(twice.text(), once.text());
         ASSERT_EQ(twice.handlers, once.handlers);
     }
@@ -115,10 +116,11 @@ TEST(PluginTrips, DamagedInputEndsWithAMessageOrADocument) {
     }
 }
 
-// A limit in seconds would depend on the machine; eight times the input taking sixty-four times as long does not.
+// Compares times instead of limiting seconds, which would depend on the machine: with quadratic time eight times the
+// input takes sixty-four times as long.
 TEST(PluginTrips, HostileInputTakesLinearTimeAndLittleStack) {
     struct Attack {
-        std::string opening, unit; // "@" in the unit is a running number
+        std::string opening, unit; // each "@" in the unit is replaced by a running number
         int count = 100000;
     };
     auto check = [](const Attack& attack, Document (*take)(const std::string&)) {

@@ -1,4 +1,4 @@
-// The service's answers to the maker: late, refused and lost ones.
+// The service's answers to the maker: late answers, refusals and lost ones.
 #include "plugins/maker/maker.h"
 
 #include "app/shell.h"
@@ -22,7 +22,7 @@ struct MakersAnswers : Maker {
         g_ped.handlers[0].body[0].args["text"] = text;
         g_ped.changes++;
     }
-    static void nothingNewer(const char* pid) { receive("pl_mine", {{{"pid", pid}}}); } // a save waits for this
+    static void nothingNewer(const char* pid) { receive("pl_mine", {{{"pid", pid}}}); } // a save waits for this answer
     void saveAndClose() {
         plAskDiscard([this] { closed++; });
         frame();
@@ -43,7 +43,7 @@ TEST_F(MakersAnswers, WhatWasSentIsSavedAndNotWhatWasEditedMeanwhile) {
 
     sent();
     frame();
-    click("Save and close"); // the question came again
+    click("Save and close"); // the question opened again
     nothingNewer("5");
     EXPECT_EQ(sent().back().g("pid"), "5");
     saved("5");
@@ -93,7 +93,7 @@ TEST_F(MakersAnswers, ALateCheckOrTestLeavesTheNextPluginAlone) {
 
     plRunTest();
     open(HELLO);
-    stopWaiting(); // that answer will never come
+    stopWaiting(); // that answer will never arrive
     plRunTest();
     receive("pl_tested");
     EXPECT_FALSE(g_ped.testing);
@@ -141,7 +141,7 @@ TEST_F(MakersAnswers, MyPluginsOpensWhatWasSavedLastBeforeTheListHasComeAnew) {
     receive("pl_mine", {first, second});
     frame();
     auto choose = [this](const char* name) {
-        g_closedAnchor = {}; // else the menu that has just closed takes this for the same click
+        g_closedAnchor = {}; // otherwise this would count as part of the click that closed the last menu
         click("My plugins");
         click(name);
     };
@@ -200,7 +200,7 @@ TEST_F(MakersAnswers, AnotherDevicesVersionIsOpenedAndNotReplacedUnasked) {
     edit("Mine for ever");
     plSave();
     sent();
-    receive("pl_mine"); // deleted elsewhere
+    receive("pl_mine"); // deleted on another device
     EXPECT_EQ(sent().at(0).g("pid"), "0");
     saved("6");
     EXPECT_EQ(g_ped.pid, 6);

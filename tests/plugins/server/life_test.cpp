@@ -1,4 +1,4 @@
-// A plugin's life on a server, with two real clients: an administrator and somebody who only watches.
+// A plugin on a server, with two real clients: an administrator and a member who only watches.
 #include "driver/person.h"
 
 static std::string greeter(const std::string& blocks) {
@@ -39,7 +39,7 @@ TEST(PluginLife, FromTheLibraryToItsRemoval) {
     arrives("ines");
     EXPECT_TRUE(watcher.sees("Ding-ines")) << watcher.allTexts();
 
-    auto flip = [&] { // the switch has no text: it stands where the card's sentences end
+    auto flip = [&] { // the switch has no text: it is at the right end of the card
         Seen name = admin.find("Doorbell"), column = admin.find("Plugins can never read");
         admin.clickAt(column.right - 36, name.bottom - 2);
         return service.waitFor("pl_config").packet.g("enabled");

@@ -1,4 +1,4 @@
-// The stand-in's check and interpreter: the maker shows what they say, so they must not tell lies.
+// The stand-in service's check and interpreter. The maker shows their results, so they must be right.
 #include "net/caller.h"
 #include "plugins/maker/templates.h"
 #include "plugins/program/json/form.h"
@@ -27,7 +27,7 @@ struct PluginService : testing::Test {
         return maker.ask(pkt("pl_test", {{"code", json(code)}, {"text", text}, {"data", data}}).s("h", event),
                          "pl_tested");
     }
-    static std::string shown(const Pkt& tested) { // the steps that people would see, and warnings
+    static std::string shown(const Pkt& tested) { // the steps that members would see, and warnings
         std::string all;
         for (const Rec& step : tested.records)
             if (std::string kind = rg(step, "kind"); kind == "say" || kind == "act" || kind == "warn")
@@ -178,7 +178,7 @@ TEST_F(PluginService, AnInstalledPluginActsAndRemembers) {
     EXPECT_EQ(answerTo("/daily"), "tomorrow");
     EXPECT_EQ(rg(installed(), "data"), "8");
 
-    say("/color staff"); // never given
+    say("/color staff"); // a role with permissions is never given
     say("/color red");
     EXPECT_EQ(maker.expect("sync").g("roles"), red);
 

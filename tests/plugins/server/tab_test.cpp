@@ -1,4 +1,4 @@
-// The Plugins tab in the real window, with packets in the place of a service.
+// The Plugins tab in the real window, with packets instead of a service.
 #include "app/main_window.h"
 
 #include "app/shell.h"
@@ -67,7 +67,7 @@ struct PluginsTab : MainWindow {
         answer("pl_server", plugins);
         sent();
     }
-    static std::string requests() { // since the last call: "type key=value ...; ..."
+    static std::string requests() { // all since the last call: "type key=value ...; ..."
         std::string all;
         for (const Pkt& p : sent()) {
             if (!p.type.starts_with("pl_")) continue;
@@ -157,7 +157,7 @@ TEST_F(PluginsTab, ConsentToOneUpdateIsNoConsentToTheNext) {
     click("Approve update");
     EXPECT_EQ(requests(), "");
 
-    serverHas({}); // somebody else has removed it
+    serverHas({}); // another administrator has removed it
     EXPECT_FALSE(find("Approve update"));
 }
 
@@ -222,7 +222,7 @@ TEST_F(PluginsTab, NothingIsAddedWithoutConsentAndOnlyHarmlessRolesAreOffered) {
     picture("plugins-unsaved");
     click("Discard");
     click("Back");
-    click("Add to server"); // consent is for one form
+    click("Add to server"); // consent counts for one form only
     click("Add plugin");
     EXPECT_EQ(requests(), "");
 }
