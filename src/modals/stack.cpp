@@ -143,6 +143,12 @@ void askToLeaveRecoveryCodes() {
 
 } // namespace
 
+std::vector<ModalState*> openDialogs() {
+    std::vector<ModalState*> all{&g_mo};
+    for (ModalState& held : g_moStack) all.push_back(&held);
+    return all;
+}
+
 bool holdsWork() { return g_crop.open || openHoldsWork() || std::ranges::any_of(g_moStack, &ModalState::work); }
 
 void openModal(Mo kind) {

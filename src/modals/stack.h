@@ -137,6 +137,8 @@ struct ModalState {
 extern ModalState g_mo;
 extern std::vector<ModalState> g_moStack; // on hold under what opened above them, newest last
 
+std::vector<ModalState*> openDialogs(); // g_mo, also while it has no kind, then those on hold
+
 // The dialog of that kind, be it open or on hold under another one; null when there is none.
 inline ModalState* findModal(Mo kind) {
     if (g_mo.kind == kind) return &g_mo;

@@ -28,14 +28,8 @@ static void release(ModalState& dialog, const wchar_t* why) {
     (dialog.kind == Mo::Settings ? g_settingsMsg : dialog.msg) = why;
 }
 
-static std::vector<ModalState*> dialogs() {
-    std::vector<ModalState*> all{&g_mo};
-    for (ModalState& held : g_moStack) all.push_back(&held);
-    return all;
-}
-
 void dialogsLostConnection() {
-    for (ModalState* dialog : dialogs()) {
+    for (ModalState* dialog : openDialogs()) {
         if (!dialog->loading) continue;
         if (dialog->kind == g_outcome.kind) g_outcome.lost = true;
         release(*dialog, ANSWER_LOST);
@@ -44,7 +38,7 @@ void dialogsLostConnection() {
 
 // The records may show by now that all is well.
 void dialogsWaitInVain() {
-    for (ModalState* dialog : dialogs())
+    for (ModalState* dialog : openDialogs())
         if (dialog->loading.inVain()) release(*dialog, NEVER_ANSWERED);
     if (g_mo.kind != g_outcome.kind || g_mo.msg != NEVER_ANSWERED || !g_outcome.carriedOut()) return;
     std::exchange(g_outcome, {}).finish();

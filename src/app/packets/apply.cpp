@@ -44,13 +44,6 @@ static std::map<long long, std::pair<long long, long long>> overrides(const std:
     return result;
 }
 
-// Also those on hold: the settings may lie under a question.
-static std::vector<ModalState*> openDialogs() {
-    std::vector<ModalState*> result{&g_mo};
-    for (ModalState& waiting : g_moStack) result.push_back(&waiting);
-    return result;
-}
-
 // ---- one record of each kind ----
 
 void forgetChannel(long long cid) {
