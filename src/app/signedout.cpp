@@ -19,7 +19,6 @@
 #include "settings/settings.h"
 #include "store/account.h"
 #include "store/caches.h"
-#include "store/changes.h"
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/screen.h"
@@ -48,7 +47,6 @@ void resetData() {
 static void dropUnsent() {
     g_small.clear();
     g_crop = {};
-    forgetChanges();
 }
 
 // Clears everything that the user has typed, except the name, which the next sign-in needs again.
@@ -76,7 +74,7 @@ void signedOut(const std::wstring& message, bool chosen) {
     g_token.clear();
     forgetSignIn();
     chosen ? dropUnfinished() : finishUnfinished();
-    withdrawAll();
+    abandonRequests();
     unsentSignedOut();
     outboxLostConnection(); // even if the connection stays, the answers to sent texts don't reach this account
     resetData();

@@ -10,6 +10,7 @@
 #include "messages/notices.h"
 #include "messages/view/sight.h"
 #include "modals/backdrop.h"
+#include "modals/requests.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "net/trust.h"
@@ -19,7 +20,6 @@
 #include "settings/settings.h"
 #include "settings/signout.h"
 #include "store/account.h"
-#include "store/changes.h"
 #include "store/clock.h"
 #include "store/messages.h"
 #include "store/prefs.h"
@@ -109,7 +109,7 @@ static void everySecond() {
         backdropChanged();
         repaint();
     }
-    if (settleChanges() || countsDown() || (g_mo.kind != Mo::None && g_backdrop.isOld())) repaint();
+    if (settleRequests() || countsDown() || (g_mo.kind != Mo::None && g_backdrop.isOld())) repaint();
     stopWaitingInVain();
     askForMissingHistory();
     saveWaitingPrefs();

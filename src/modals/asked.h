@@ -1,35 +1,13 @@
-// Who asked: for every answer of the service the request that it belongs to, and where in the window that was made. An
-// answer opens, closes, selects and fills things only there; whoever has gone on is left alone.
-// Called by the dispatcher around each packet, its handlers with the questions below. UI thread only.
-//
-// An answer belongs to the request that names the same thing, else to the oldest one of its type. What the service says
-// without a request acts as if asked just now.
+// Tells the handler of an answer where in the window its request was made: on which page of a dialog, or in which
+// channel. It may open, close, select and fill things only there, so that a user who has gone on isn't disturbed. A
+// packet that answers no request is handled as if the user had asked for it just now. UI thread only.
 #pragma once
 #include <functional>
 
-#include "modals/awaited.h"
+#include "modals/requests.h"
 #include "modals/stack.h"
-#include "net/packet.h"
 
-// ---- for g_net, with each packet; other threads are ignored ----
-
-void noteRequest(const Pkt& p); // it has been sent
-// Before that: a hand asks again for what it has just asked for, by an impatient click or because the answer is slow.
-bool isRepeated(const Pkt& p);
-
-// ---- while requests wait ----
-
-void whenDone(std::function<void()> say); // right after sending: says that it was done, unless the service does
-void forgetRequests();                    // the connection is lost, and their answers with it
-void withdraw(const char* type);          // the user has cancelled what these asked for: their answers act nowhere
-void withdrawAll();                       // he has signed out
-void settleRequests();                    // after each packet: what the records show to be done is answered
-void ageRequests(unsigned ms);            // as if they had been made earlier; for tests
-bool requestsLapsed();                    // some have waited too long since the last look
-
-bool refusedSince(unsigned tick); // what a hand has asked for: the reason must not be wiped before it is read
-
-// Lives while a packet is handled. A refusal that names none of our requests gets the name of the one that it is for.
+// Exists while the dispatcher handles a packet. The functions below are only valid then.
 class Answering {
 public:
     explicit Answering(Pkt& answer);
@@ -37,29 +15,26 @@ public:
     Answering(const Answering&) = delete;
 };
 
-bool refuses(const Pkt& answer, const char* request); // of that type; before it is handled
+const Pkt& request(); // that the packet answers, as it was sent; without a type if there is none
 
-// ---- while it lives ----
-
-const Pkt& request(); // as it was sent; without a type when there was none
-
-// The dialog in which the request was made, open or on hold, or the one below a question that has closed; null when
-// there is none. For what nobody asked: the open one.
+// The dialog in which the request was made, open or on hold. If that was a question which has closed: the dialog below
+// it. If the packet answers no request: the open dialog. Null if there is none.
 ModalState* asker();
-void closeAsker(Mo kind); // if it is of that kind, and still shows the page
+void closeAsker(Mo kind); // if it is of that kind, and still shows the page of the request
 
-void sayDone();
-bool askerHasLeft(); // signed out since: the answer is for nobody
-bool isWithdrawn();
-bool cameLate();     // after ten seconds, when he has given it up
-bool screenStands(); // of the forms before the sign-in
-bool pageStands();   // that dialog and page, be they open or on hold
-bool askedHere();    // the window still shows them, or the channel
-bool typedSince();   // into any field
-bool stillWaits();   // askedHere, and nobody is typing: something else may show and take the keyboard
-bool wasWished();    // a key or the mouse has asked, and its user still waits
+void sayDone();      // runs the function that was given to whenDone
+bool askerHasLeft(); // the user who sent the request has signed out
+bool isWithdrawn();  // the user has cancelled the request
+bool cameLate();     // after ten seconds, when the dialog waited no longer
+bool screenStands(); // the window still shows the same screen, such as the sign-in form
+bool pageStands();   // the dialog of the request still shows the same page, open or on hold
+bool askedHere();    // the user still looks at the page or channel of the request
+bool typedSince();   // the user has typed something since, in any field
+bool stillWaits();   // askedHere and not typedSince: the handler may open something and move the keyboard there
+bool wasWished();    // the request came from a click or key, and the user still waits
 
-// ---- for what the service does not answer ----
+// ---- at any time ----
 
-// Later it tells whether the place where the user is now, a dialog's page or a channel, is still there, be it on hold.
+Origin originFor(const Pkt& request); // where the user is now, for a request that is being sent
+// Returns a function that tells later whether the dialog's page or the channel where the user is now still exists.
 std::function<bool()> placeNow();

@@ -1,88 +1,98 @@
-// What ends the waiting for a request: `modals/asked` looks it up here.
+// The requests that the service hasn't dealt with yet: one record for each, in one queue. Called by g_net, the
+// dispatcher and every screen that sends. UI thread only.
 //
-// "ok", "error" and "code_sent" name their request in "ctx", and one that gets no other answer needs no line. Each
-// other request does: without it, whoever waits for its answer is free only after ten seconds.
+// To add a request, send it:
+//     sendOrToast(Pkt("friend_add").s("username", name)); // after a click (servers/actions.h); otherwise g_net.send
+// and describe it in docs/protocol.md. A text in its "ok" then shows as a notice, a refusal where the user has asked.
+// You need more only if
+// - it has another answer than "ok", or none, or two quick clicks mean two requests: a row in modals/requests_table.h
+// - its answer does more than show a text: a row in `successes` or `refusals` in app/packets/replies.cpp
+// - it sends a whole list, order or switch, which must show immediately: sendWhole (below) instead of sendOrToast
+// - no dialog waits for it, but the user must hear if a lost connection prevented it: a row in modals/undone.cpp
 #pragma once
-#include <string_view>
+#include <deque>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
 
-enum RequestTrait {
-    LOOKS_UP = 1,    // changes nothing: may be repeated once it is answered; a nameless refusal is rather for others
-    EACH_COUNTS = 2, // two in a row are two; of any other request the second one is a double click, and is not sent
+#include "modals/undone.h"
+#include "net/packet.h"
+#include "store/screen.h"
+
+// Returns what the records say now, written as the request that would set it. It is called again after every packet, so
+// capture only ids.
+using Stored = std::function<Pkt()>;
+
+// Where in the window the user was: on a page of a dialog, else in a channel.
+struct Origin {
+    struct Page {
+        unsigned dialog = 0; // ModalState::id
+        int page = 0;
+    };
+    Scr screen = Scr::Loading;
+    std::vector<Page> dialogs; // the open one is last, after those on hold
+    long long gid = 0, cid = 0;
+    unsigned typed = 0; // g_lettersTyped at that time
 };
 
-struct RequestRow {
-    std::string_view type;
-    std::string_view answers = "ok"; // any of these; none need come when it is empty
-    int traits = 0;
+struct Request {
+    enum Stage {
+        WAITING,   // for its answer
+        LATE,      // no answer for ten seconds: the dialog waits no longer, but an answer still counts
+        SIGNED_IN, // a sign-in was accepted, and "ready" will bring the records, however late
+        DONE,      // got its "ok", or needs none; kept while a record may still tell something about it
+        LOST,      // the connection was lost before the answer; the next "ready" tells what became of it
+        ABANDONED, // the user has signed out: its answer is ignored
+    };
+    Pkt sent;
+    unsigned number = 0; // unique, and higher than those of all requests before
+    unsigned at = 0;     // tick when it was sent; once it is DONE: when its "ok" came
+    Stage stage = WAITING;
+    bool byHand = false;    // sent because of the user's click or key, not by a frame or a packet
+    bool withdrawn = false; // the user has cancelled it: its answer does nothing
+    bool shown = false;     // the record that it changes has come
+    Origin origin;
+    std::function<void()> done; // see whenDone
+    Wish wish;                  // what to tell the user if it was lost
+
+    // Set by sendWhole, until the records show the change:
+    Stored stored;
+    Pkt seen;              // what `stored` returned last
+    bool recorded = false; // the records have changed since, or already said the same
+
+    bool isOpen() const; // a dialog or form may still wait for its answer
 };
+extern std::deque<Request> g_requests; // the oldest first
 
-// clang-format off
-inline constexpr RequestRow REQUESTS[] = {
-    {"hello",          ""},
-    {"ping",           ""},
-    {"sack",           ""},
-    {"crash_report",   ""},
-    {"logout",         ""},
-    {"presence",       ""},
-    {"typing",         ""},
-    {"ack",            ""},
-    {"react",          ""},
-    {"pin",            ""},
-    {"msg_delete",     ""},
-    {"file_get",       ""},
-    {"gif_get",        ""},
-    {"upload_abort",   ""},
-    {"notice_seen",    ""},
-    {"guild_order",    ""},
-    {"voice_state",    ""},
-    {"voice_leave",    ""},
-    {"call_decline",   ""},
-    {"stream_stop",    ""},
+// ---- called by g_net for each packet; on other threads than the UI thread they do nothing ----
 
-    {"captcha_new",    "captcha",      LOOKS_UP},
-    {"username_check", "uname",        LOOKS_UP},
-    {"history",        "history",      LOOKS_UP},
-    {"pins_get",       "pins",         LOOKS_UP},
-    {"msg_search",     "search",       LOOKS_UP},
-    {"gif_search",     "gifs",         LOOKS_UP},
-    {"profile_get",    "profile",      LOOKS_UP},
-    {"reports_mine",   "reports_mine", LOOKS_UP},
-    {"invite_info",    "invite_info",  LOOKS_UP},
-    {"invites_get",    "invites",      LOOKS_UP},
-    {"bans_get",       "bans",         LOOKS_UP},
-    {"audit_get",      "audit",        LOOKS_UP},
-    {"export_get",     "export_data",  LOOKS_UP},
-    {"pl_server",      "pl_server",    LOOKS_UP},
-    {"pl_library",     "pl_library",   LOOKS_UP},
-    {"pl_mine",        "pl_mine",      LOOKS_UP},
-    {"pl_logs",        "pl_logs",      LOOKS_UP},
-    {"pl_cmds",        "pl_cmds",      LOOKS_UP},
-    {"pl_check",       "pl_checked",   LOOKS_UP | EACH_COUNTS}, // the plugin maker counts its answers
-    {"pl_test",        "pl_tested",    LOOKS_UP | EACH_COUNTS},
+bool isRepeated(const Pkt& p);  // before sending; true if only an impatient click repeats it: it must not be sent
+void noteRequest(const Pkt& p); // after sending
 
-    {"resume",         "auth_ok ready acct_suspended"},
-    {"login",          "auth_ok ready acct_suspended need_2fa need_verify"},
-    {"login2fa",       "auth_ok ready acct_suspended"},
-    {"register",       "auth_ok ready acct_suspended need_verify"},
-    {"verify_email",   "auth_ok ready acct_suspended"},
-    {"totp_begin",     "totp_setup"},
-    {"totp_enable",    "totp_on"},
-    {"totp_disable",   "totp_off"},
-    {"account_delete", "account_deleted"},
-    {"action_code",    "action_code"},
-    {"ad_start",       "ad"},
-    {"ad_finish",      "ad_done ad_captcha"},
-    {"report",         "report_ok"},
-    {"invite_create",  "invite"},
-    {"upload_begin",   "upload_ready"},
-    {"upload_chunk",   "upload_ack"},
-    {"msg_edit",       "msg_update"},
-    {"msg_send",       "msg",          EACH_COUNTS}, // two equal texts are two
-    {"pl_save",        "pl_saved",     EACH_COUNTS},
-    {"voice_join",     "voice_ok",     EACH_COUNTS}, // one leaves a call or a screen, and returns
-    {"stream_start",   "ok",           EACH_COUNTS},
-    {"stream_watch",   "ok",           EACH_COUNTS},
-    {"channel_move",   "ok",           EACH_COUNTS}, // by several steps
-    {"role_move",      "ok",           EACH_COUNTS},
-};
-// clang-format on
+// ---- for screens ----
+
+void whenDone(std::function<void()> say); // right after sending: runs on success if the service sends no text
+void withdraw(const char* type);          // the user has cancelled all requests of this type: their answers do nothing
+
+// For settings that can only be sent as a whole: the roles of a member, who may write to me, an order. The records show
+// a change late, so the next change must be built on the last one that was sent: start with latest(stored()).
+Pkt latest(const Pkt& stored); // the last change that the records don't show yet; `stored` if there is none
+void sendWhole(Stored stored, const Pkt& changed);
+
+// ---- for the dispatcher ----
+
+// Returns the request that this packet answers, or whose effect its records show. If a refusal doesn't say which
+// request it is for, this writes the type of the most likely one into its "ctx".
+std::optional<Request> takeAnswered(Pkt& answer);
+bool refuses(const Pkt& answer, const char* type); // before takeAnswered; true if it refuses a request of this type
+
+bool settleRequests();         // after each packet and once a second; true if a setting now shows what its record says
+bool requestsAreLate();        // once a second; true if some have become late since the last call
+void forgetRequests();         // when the connection is lost
+void forgetChanges();          // when "ready" has brought all records
+void abandonRequests();        // when the user has signed out
+void ageRequests(unsigned ms); // for tests: as if they had been sent earlier
+
+bool refusedSince(unsigned tick);       // true if a request of the user was: the reason must stay to be read
+bool isSilent(const std::string& type); // the service need not answer requests of this type

@@ -1,8 +1,5 @@
 #include "modals/undone.h"
 
-#include <deque>
-#include <optional>
-
 #include "base/text.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
@@ -14,19 +11,7 @@
 
 namespace {
 
-using Told = std::optional<bool>; // nothing: this packet says nothing of it
-
-struct Wish {
-    std::wstring what; // "Ines was unbanned"
-    std::function<Told(const Pkt& news)> done;
-    Pkt question; // its answer tells what "ready" does not
-
-    std::string type, matter; // the last one of a matter is what he wants
-    long long account = 0;
-    unsigned at = 0;
-    bool lost = false;
-};
-std::deque<Wish> g_wishes;
+using Told = std::optional<bool>; // whether the wish was carried out; no value if the packet doesn't say
 
 std::function<Told(const Pkt&)> byRecords(std::function<bool()> shows) {
     return [shows](const Pkt& news) -> Told {
@@ -35,7 +20,8 @@ std::function<Told(const Pkt&)> byRecords(std::function<bool()> shows) {
     };
 }
 
-// What stands in a list of the server no more, or is no longer `as` it was. The list itself does not name the server.
+// A wish that removes an entry from one of the server's lists, or changes one that was like `as`. The list doesn't name
+// its server, but its request does.
 Wish removalWish(const std::wstring& what, const Pkt& list, const Rec& as) {
     auto done = [=](const Pkt& news) -> Told {
         if (request().type != list.type || request().g("gid") != list.g("gid")) return {};
@@ -56,7 +42,7 @@ Wish pluginWish(const Pkt& p) {
     return removalWish(isolated(W(rg(*plugin, "name"))) + change, Pkt("pl_server").s("gid", g_plv.gid), as);
 }
 
-// The question is for the page that ends with the message.
+// A wish that deletes or changes a message. The question asks for the page of messages that ends with it.
 Wish messageWish(const std::wstring& what, const std::string& mid, std::function<bool(const Rec* stored)> as) {
     const auto chan = std::ranges::find_if(
         g_chan, [&](const auto& entry) { return std::ranges::count(entry.second.msgs, toI(mid), &Msg::mid) > 0; });
@@ -82,6 +68,12 @@ bool hasAsked(const std::string& username) {
         return entry.second != "incoming" && lowerAscii(userOf(entry.first).name) == lowerAscii(username);
     });
 }
+
+void say(const Wish& wish) {
+    toast(L"That didn't go through", L"The connection was lost before " + wish.what + L".", AMBER, Ic::Info, 9000);
+}
+
+} // namespace
 
 Wish wishOf(const Pkt& p) {
     const std::string& type = p.type;
@@ -135,61 +127,24 @@ Wish wishOf(const Pkt& p) {
     return {};
 }
 
-std::string matterOf(const Pkt& sent) {
-    const bool friendship = sent.type.starts_with("friend_") || sent.type == "block"; // unblocking removes, too
-    std::string matter = friendship ? "friendship" : sent.type;
-    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "iid", "username", "code"}) matter += ' ' + sent.g(id);
-    return matter;
-}
-
-void say(const Wish& wish) {
-    toast(L"That didn't go through", L"The connection was lost before " + wish.what + L".", AMBER, Ic::Info, 9000);
-}
-
-// On a line that has fallen silent a request may be long under way.
-bool isOver(const Wish& wish) {
-    constexpr unsigned LONGEST_MS = 90'000;
-    return wish.account != g_me.id || (!wish.lost && GetTickCount() - wish.at > LONGEST_MS);
-}
-
-} // namespace
-
-void noteWish(const Pkt& sent) {
-    const std::string matter = matterOf(sent);
-    std::erase_if(g_wishes, [&](const Wish& old) { return old.matter == matter; });
-    Wish wish = wishOf(sent);
-    if (!wish.done) return;
-    wish.type = sent.type;
-    wish.matter = matter;
-    wish.account = g_me.id;
-    wish.at = GetTickCount();
-    g_wishes.push_back(std::move(wish));
-}
-
-void wishesLostConnection() {
-    std::erase_if(g_wishes, isOver);
-    for (Wish& wish : g_wishes) wish.lost = true;
-}
-
 void wishesHeard(const Pkt& news) {
-    if (g_wishes.empty() || (news.type == "ready" && !g_me.id)) return;
-    std::erase_if(g_wishes, isOver);
-    if (news.type == "ok" || news.type == "error") {
-        auto answered =
-            std::ranges::find_if(g_wishes, [&](const Wish& wish) { return !wish.lost && wish.type == news.g("ctx"); });
-        if (answered != g_wishes.end()) g_wishes.erase(answered);
-        if (request().type.empty()) return;
-        std::erase_if(g_wishes, [](const Wish& wish) { // nobody will tell, and each connection would ask again
-            return wish.question.type == request().type && wish.question.records == request().records;
-        });
-        return;
-    }
+    if (news.type == "ready" && !g_me.id) return;
+    const Pkt& asked = request();
     std::vector<Pkt> questions;
-    std::erase_if(g_wishes, [&](const Wish& wish) {
-        const Told done = wish.done(news);
-        if (!done.value_or(true) && wish.lost) say(wish);
-        if (!done && news.type == "ready" && wish.lost) questions.push_back(wish.question);
-        return done && (*done || wish.lost);
-    });
+    for (Request& r : g_requests) {
+        Wish& wish = r.wish;
+        if (!wish.done) continue;
+        if (news.type == "ok" || news.type == "error") {
+            // The wish's question was refused: forget the wish, or each new connection would ask again.
+            if (!asked.type.empty() && wish.question.type == asked.type && wish.question.records == asked.records)
+                wish = {};
+        } else {
+            const bool lost = r.stage == Request::LOST;
+            const Told done = wish.done(news);
+            if (!done.value_or(true) && lost) say(wish);
+            if (!done && news.type == "ready" && lost) questions.push_back(wish.question);
+            if (done && (*done || lost)) wish = {};
+        }
+    }
     for (const Pkt& question : questions) g_net.send(question);
 }

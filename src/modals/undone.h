@@ -1,10 +1,19 @@
-// What a hand has asked for in passing, with no dialog that waits for the answer: deleting a message, blocking or
-// unbanning somebody. When the line dies just then it may never have happened. The next connection's records tell, and
-// what did not happen is said; nothing is sent again.
-// Called by `noteRequest` and the dispatcher, with each packet. UI thread only.
+// Tells the user what a lost connection has prevented. Some requests have no dialog that waits for the answer, such as
+// deleting a message or blocking somebody. If the connection is lost before the answer, the next "ready" tells if they
+// were carried out, and a notice names those that were not. Nothing is sent again. UI thread only.
 #pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
 #include "net/packet.h"
 
-void noteWish(const Pkt& sent);
-void wishesLostConnection();
-void wishesHeard(const Pkt& news); // after the records have changed, while its request is known
+struct Wish {          // a field of its request, until that is answered
+    std::wstring what; // for the notice: "Ines was unbanned"
+    // Tells whether it was carried out; no value if this packet doesn't say. Null if the user need not be told.
+    std::function<std::optional<bool>(const Pkt& news)> done;
+    Pkt question; // the request that finds out what "ready" doesn't say; without a type if none is needed
+};
+
+Wish wishOf(const Pkt& sent);
+void wishesHeard(const Pkt& news); // called with each packet, after it has changed the records

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "messages/composer/drafts.h"
+#include "modals/requests.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/navigation.h"
@@ -11,7 +12,6 @@
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/caches.h"
-#include "store/changes.h"
 #include "store/pages.h"
 #include "store/people.h"
 #include "store/records.h"

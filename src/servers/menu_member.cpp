@@ -10,7 +10,6 @@
 #include "servers/permissions.h"
 #include "servers/person.h"
 #include "servers/roles.h"
-#include "store/changes.h"
 #include "store/clock.h"
 #include "store/people.h"
 #include "store/records.h"

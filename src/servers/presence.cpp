@@ -2,13 +2,13 @@
 
 #include "base/text.h"
 #include "modals/modal.h"
+#include "modals/requests.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
 #include "settings/gamemode.h"
-#include "store/changes.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "store/screen.h"
@@ -97,7 +97,7 @@ void setStatus(const std::string& status, const std::string& custom) {
 }
 
 void followStatus() {
-    if (!g_syncing) settleChanges(); // only "ready" can be of before my choice
+    if (!g_syncing) settleRequests(); // only "ready" can be of before my choice
     show(latest(storedStatus()));
     const std::string standsIn = g_prefs.game ? gameModeStatus() : "idle";
     const bool leftBehind = g_scr != Scr::Main && g_me.status == gameModeStatus();       // by an earlier run

@@ -16,7 +16,7 @@ struct Drops : Store {
     }
     // Returns that field of the packet that a drop sends. Earlier drops count as answered.
     static std::string drop(int kind, long long id, int y, const char* field) {
-        forgetChanges();
+        g_requests.clear();
         finishDrag({.kind = kind, .id = id, .curY = y, .active = true});
         std::vector<Pkt> packets = sent();
         return packets.size() == 1 ? packets[0].g(field) : std::to_string(packets.size()) + " packets";

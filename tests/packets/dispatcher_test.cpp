@@ -404,7 +404,6 @@ TEST_F(Replies, WhatWasMissedIsLookedThroughPageByPage) {
                 for (long long mid = before - 3; mid < before; mid++)
                     page.push_back({{"mid", std::to_string(mid)}, {"uid", "2"}, {"content", "@moss"}});
                 pages[p.g("cid")]++, all++;
-                noteRequest(p);
                 receive("history", page);
             }
         }

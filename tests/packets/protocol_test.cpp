@@ -9,7 +9,7 @@
 
 #include "base/text.h"
 #include "modals/asked.h"
-#include "modals/requests.h"
+#include "modals/requests_table.h"
 #include "store/records.h"
 
 namespace {

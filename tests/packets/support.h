@@ -6,11 +6,11 @@
 #include "base/diskwork.h"
 #include "messages/composer/send.h"
 #include "messages/notices.h"
+#include "modals/requests.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "store/caches.h"
-#include "store/changes.h"
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/screen.h"
@@ -45,12 +45,14 @@ struct Store : testing::Test {
         g_toasts.clear();
         g_dl.clear();
         g_small.clear();
-        forgetChanges();
+        g_requests.clear();
+        g_net.sent = noteRequest;
         g_net.state = NET_UP; // no network thread runs, so what is sent stays in the queues
         sent();
     }
     void TearDown() override {
         g_net.state = NET_DOWN;
+        g_net.sent = {};
         g_scr = Scr::Loading;
         closeOverlays(~0); // notices are windows
         g_toasts.clear();

@@ -147,10 +147,10 @@ TEST_F(Rights, ATickOfARoleBuildsOnTheLastOneHoweverLateTheAnswersAre) {
     for (const std::string connection : {"slow", "silent", "good"}) {
         receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "72"}}});
         EXPECT_EQ(tick(MINE), "71,72");
-        ageChanges(11'000);
+        ageRequests(11'000);
         g_net.silent = connection == "silent";
         g_net.answeredPing = connection == "good" ? 0 : GetTickCount() - 12'000;
-        settleChanges(); // called once a second
+        settleRequests(); // called once a second
         g_net.silent = false;
         EXPECT_EQ(tick(EVERYONE), connection == "good" ? "70,72" : "70,71,72") << connection;
         forgetChanges();

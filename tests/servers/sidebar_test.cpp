@@ -160,7 +160,7 @@ TEST_F(Column, TwoQuickDropsBothCount) {
     EXPECT_EQ(drop(L"boats", L"tides"), "31:0,30:0,33:0,32:0");
     EXPECT_EQ(drop(L"reefs", L"tides"), "31:0,33:0,30:0,32:0"); // the records still have the old order
 
-    forgetChanges();
+    g_requests.clear();
     g_channels[33].parent = 90; // a category that I can't see
     EXPECT_EQ(drop(L"boats", L"tides"), "31:0,30:0,33:90,32:0");
 }

@@ -17,7 +17,6 @@
 #include "messages/view/sight.h"
 #include "modals/asked.h"
 #include "modals/unanswered.h"
-#include "modals/undone.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
@@ -26,7 +25,6 @@
 #include "settings/server/answers.h"
 #include "store/account.h"
 #include "store/caches.h"
-#include "store/changes.h"
 #include "store/pace.h"
 #include "store/screen.h"
 #include "ui/press.h"
@@ -47,7 +45,6 @@ static void take(Pkt& p) {
     const bool expected = isExpected(p), editsLast = g_editsLast;
     wasWished() ? changeAwaited() : changeByOthers();
     if (p.type == "ok" || p.type == "error") {
-        changeAnswered(p.g("ctx"), p.type == "ok");
         if (p.g("ctx") == "presence") followStatus();
         onReply(p);
     } else if (p.type.starts_with("pl_")) {
@@ -56,7 +53,6 @@ static void take(Pkt& p) {
         // The busiest families first. What none of them knows is ignored.
         (void)(onMessagePacket(p) || onRecordPacket(p) || onVoicePacket(p) || onCachePacket(p) || onNoticePacket(p) ||
                onAccountPacket(p));
-        settleChanges();
     }
     wishesHeard(p);
     settleRequests();
@@ -118,7 +114,6 @@ void stopWaiting() {
     std::erase_if(g_early, [](const auto& early) { return early.second.type == "ok"; });
     if (g_busy) g_formErr = ANSWER_LOST;
     dialogsLostConnection();
-    wishesLostConnection();
     outboxLostConnection();
     uploadLostConnection();
     plStopWaiting();
@@ -127,7 +122,7 @@ void stopWaiting() {
 
 void stopWaitingInVain() {
     answerEarly();
-    if (!requestsLapsed()) return;
+    if (!requestsAreLate()) return;
     if (g_busy.inVain()) refuseForm(NEVER_ANSWERED);
     if (g_scr == Scr::Loading && !g_me.id) goScreen(Scr::SignIn); // the token is kept: a late answer still signs in
     dialogsWaitInVain();

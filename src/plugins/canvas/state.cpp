@@ -1,25 +1,15 @@
 #include "plugins/canvas/state.h"
 
+#include "modals/requests.h"
 #include "plugins/program/json/form.h"
 
 PlEd g_ped;
 int g_plResets = 0;
 int g_plDeleteOf = -1;
-int g_plPublishOf = -1;
-std::deque<PlSave> g_plSaves;
-PlOwed g_plChecks, g_plTests;
 std::function<void()> g_plAfterSave;
 
-bool PlOwed::answered() {
-    if (owed) owed--;
-    if (!unwanted) return true;
-    unwanted--;
-    return false;
-}
-
 void plReset() {
-    g_plChecks.letGo();
-    g_plTests.letGo();
+    for (const char* type : {"pl_save", "pl_check", "pl_test", "pl_publish"}) withdraw(type);
     g_ped = {};
     g_plResets++;
     g_plAfterSave = nullptr;

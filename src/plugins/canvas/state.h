@@ -2,7 +2,6 @@
 // Called by the maker's painters, edits and keys, and the answers of the service. UI thread only.
 // Leaving the maker keeps the state: only plReset() lets go of a plugin.
 #pragma once
-#include <deque>
 #include <functional>
 #include <map>
 #include <optional>
@@ -116,31 +115,11 @@ extern PlEd g_ped;
 // Counts the resets. What is answered late (a save, a deletion, an uploaded picture) notes the count when it asks,
 // and touches g_ped only while it still is the same.
 extern int g_plResets;
-extern int g_plDeleteOf;  // g_plResets when the last "pl_delete" went out
-extern int g_plPublishOf; // and when the last "pl_publish" did
-
-// The saves that are on their way. Their answers name none, but come in the order of the requests.
-struct PlSave {
-    int of = -1; // g_plResets when it went out
-    Rec plugin;  // what it carries
-};
-extern std::deque<PlSave> g_plSaves;
-
-// The checks, or the tests, that are on their way. Their answers name no plugin, but come in the order of the requests.
-class PlOwed {
-public:
-    void ask() { owed++; }
-    void letGo() { unwanted = owed; } // of all that were asked for so far
-    bool answered();                  // also by a refusal; true when that answer is still wanted
-
-private:
-    int owed = 0, unwanted = 0;
-};
-extern PlOwed g_plChecks, g_plTests;
+extern int g_plDeleteOf; // g_plResets when the last "pl_delete" went out
 
 extern std::function<void()> g_plAfterSave; // waits for the save in flight ("Save and close"); empty: nothing
 
-void plReset(); // a fresh, closed g_ped; counts the reset and drops g_plAfterSave
+void plReset(); // a fresh, closed g_ped; withdraws its requests, counts the reset and drops g_plAfterSave
 
 constexpr char PL_META_GAP = '\x1F';
 constexpr char PL_STATE_GAP = '\x1E'; // JSON escapes it, so the first one in a state ends the document

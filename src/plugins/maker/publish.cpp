@@ -11,11 +11,7 @@
 
 namespace {
 
-void sendPublish(long long pid, bool on) {
-    if (!onlineOrToast()) return;
-    g_plPublishOf = g_plResets;
-    g_net.send(Pkt("pl_publish").s("pid", pid).s("on", int(on)));
-}
+void sendPublish(long long pid, bool on) { sendOrToast(Pkt("pl_publish").s("pid", pid).s("on", int(on))); }
 
 void togglePublished() {
     const long long pid = g_ped.pid;

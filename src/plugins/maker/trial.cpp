@@ -1,5 +1,6 @@
 // The Test panel: one event is tried on the service, and what it would do is listed step by step. Also "Can do".
 #include "base/text.h"
+#include "modals/requests.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/sentences.h"
@@ -19,7 +20,7 @@ namespace {
 // ---- what is tried ----
 
 void chooseEvent(int index) {
-    g_plTests.letGo(); // its steps would be taken for this event's
+    withdraw("pl_test"); // its steps would be taken for this event's
     g_ped.testing = false;
     g_ped.testEvent = index;
     g_ped.testSteps.clear();

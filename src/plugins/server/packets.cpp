@@ -62,7 +62,6 @@ static void onChanged(const Pkt& p) {
 static void onLibrary(const Pkt& p) {
     g_plv.library = recordsWith(p, "pid");
     g_plv.libHeights.clear();
-    g_plv.libLoading = false;
 }
 
 static void onLogs(const Pkt& p) {
@@ -145,16 +144,8 @@ static void onMine(const Pkt& p) {
     plSendHeldSave();
 }
 
-// The save that was answered. Its plugin may have been let go since.
-static PlSave endSave() {
-    PlSave save;
-    if (!g_plSaves.empty()) {
-        save = std::move(g_plSaves.front());
-        g_plSaves.pop_front();
-    }
-    if (save.of == g_plResets) g_ped.saving = false;
-    return save;
-}
+// The save that was answered is that of the open plugin. It may have been let go since.
+static bool savesOpenOne() { return request().type == "pl_save" && !isWithdrawn(); }
 
 // The list comes anew a little later. Until then "My plugins" opens what was saved, not what it has replaced.
 static void keepSaved(Rec plugin, const Pkt& answer) {
@@ -180,12 +171,11 @@ static void takeSaved(const Pkt& p) {
 
 static void onSaved(const Pkt& p) {
     std::function<void()> waiting;
-    PlSave save = endSave();
-    if (save.of == g_plResets) {
+    if (savesOpenOne()) {
         takeSaved(p);
         waiting = std::exchange(g_plAfterSave, nullptr);
     }
-    if (!save.plugin.empty()) keepSaved(std::move(save.plugin), p);
+    if (request().type == "pl_save") keepSaved(request().records[0], p);
     std::wstring title = L"Saved version " + W(p.g("ver"));
     if (waiting) toast(title, L"", GREEN, Ic::Check, 2600);
     else toast(title, L"Servers get it now - or approve it first if it can do more.", GREEN, Ic::Check, 3200);
@@ -197,7 +187,7 @@ static void onSaved(const Pkt& p) {
 }
 
 static void onChecked(const Pkt& p) {
-    if (!g_plChecks.answered() || !g_ped.open) return;
+    if (isWithdrawn() || !g_ped.open) return;
     g_ped.checked = true;
     g_ped.checkRefused = false;
     g_ped.checkErr = p.g("err");
@@ -208,8 +198,7 @@ static void onChecked(const Pkt& p) {
 }
 
 static void onTested(const Pkt& p) {
-    if (!g_plTests.answered()) return;
-    g_ped.testing = false;
+    if (isWithdrawn()) return;
     g_ped.testErr = p.g("err");
     g_ped.testSteps.clear();
     g_ped.testStepHeights.clear();
@@ -258,10 +247,9 @@ static bool isOfForm(const Pkt& sent) {
 
 static void succeeded(const std::string& ctx, const std::wstring& message) {
     if (isStorage(ctx)) {
-        g_plv.storageBusy = false;
         if (request().g("gid") == std::to_string(g_plv.gid)) plCloseStorageForm();
     } else if (ctx == "pl_publish") {
-        if (g_plPublishOf == g_plResets) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
+        if (!isWithdrawn()) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
         plAskMine();
     } else if (ctx == "pl_delete") {
         if (g_plDeleteOf == g_plResets) {
@@ -276,23 +264,20 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
 }
 
 static void refused(const std::string& ctx, const std::wstring& message) {
-    if (ctx == "pl_save" && endSave().of == g_plResets) g_plAfterSave = nullptr;
+    if (savesOpenOne()) g_plAfterSave = nullptr;
     if (ctx == "pl_delete") g_plDeleteOf = -1;
     if (ctx == "pl_mine") {
         g_plSaveInDoubt = -1;
         plSendHeldSave();
     }
-    if (ctx == "pl_check" && g_plChecks.answered()) {
+    if (ctx == "pl_check" && !isWithdrawn()) {
         constexpr unsigned AGAIN_AFTER_MS = 5000;
         g_ped.checkedJson.clear();
         SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, AGAIN_AFTER_MS, nullptr);
         if (std::exchange(g_ped.checkRefused, true)) return; // he has been told
     }
     if (ctx == "pl_cmds") g_plCmdsReq.insert(-toI(request().g("gid")));
-    if (ctx == "pl_test" && g_plTests.answered()) g_ped.testing = false;
-    if (ctx == "pl_library") g_plv.libLoading = false;
     if (ctx == "pl_server" || ctx == "pl_library" || ctx == "pl_logs") g_plv.refusal = message;
-    if (isStorage(ctx)) g_plv.storageBusy = false;
     if (!isStorage(ctx) || g_mo.kind != Mo::ServerSettings) return toastErr(message);
     g_settingsMsg = message;
     g_settingsMsgBad = true;
@@ -317,10 +302,7 @@ void plStopWaiting() {
     g_ped.saving = g_ped.testing = false;
     g_ped.heldSave.reset();
     g_ped.checkedJson.clear();
-    g_plSaves.clear();
-    g_plChecks = g_plTests = {};
     g_plAfterSave = nullptr;
-    g_plv.storageBusy = g_plv.libLoading = false;
 }
 
 void plWaitInVain() {

@@ -1,6 +1,7 @@
 // The Overview tab: icon, name and description, a few counts, the owner's crown, and deleting the server.
 #include "base/text.h"
 #include "modals/filedialog.h"
+#include "modals/requests.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
@@ -13,7 +14,6 @@
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/caches.h"
-#include "store/changes.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ink.h"

@@ -2,6 +2,7 @@
 #include "servers/roles.h"
 
 #include "base/text.h"
+#include "modals/requests.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
@@ -9,7 +10,6 @@
 #include "servers/permissions.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
-#include "store/changes.h"
 #include "store/records.h"
 #include "ui/drag.h"
 #include "ui/focus.h"

@@ -3,9 +3,9 @@
 #pragma once
 #include <string>
 
+#include "modals/requests.h"
 #include "net/packet.h"
 #include "settings/user/rows.h"
-#include "store/changes.h"
 #include "ui/action.h"
 
 void accountPage(PageColumn& col);

@@ -51,6 +51,16 @@ TEST_F(MakersAnswers, WhatWasSentIsSavedAndNotWhatWasEditedMeanwhile) {
     EXPECT_EQ(closed, 1);
 }
 
+TEST_F(MakersAnswers, ASaveThatIsAnsweredAfterMinutesCounts) {
+    open(HELLO);
+    saveAndClose();
+    ageRequests(120'000);
+    for (int second = 0; second < 2; second++) fire(TIMER_SECOND);
+    saved("5");
+    EXPECT_FALSE(plDirty());
+    EXPECT_EQ(closed, 1);
+}
+
 TEST_F(MakersAnswers, ALateAnswerLeavesTheNextPluginAlone) {
     for (bool refused : {false, true}) {
         open(HELLO);

@@ -22,7 +22,6 @@ void plSendCheck() {
     std::string json = plJson();
     if (g_ped.checked && json == g_ped.checkedJson) return;
     g_net.send(Pkt("pl_check").s("code", json));
-    g_plChecks.ask();
     g_ped.checkedJson = std::move(json);
 }
 
@@ -47,7 +46,6 @@ static bool maySave() {
 static void send(Pkt save) {
     g_net.send(save.s("pid", g_ped.pid));
     g_ped.saving = true;
-    g_plSaves.push_back({g_plResets, save.records[0]});
     repaint();
 }
 
@@ -121,6 +119,5 @@ void plRunTest() {
     Pkt test = Pkt("pl_test").s("code", plJson()).s("h", g_ped.testEvent).s("text", fstr(FIELD_TEST_TEXT));
     g_net.send(test.s("roles", int(g_ped.testRoles)).s("data", g_ped.testData));
     g_ped.testing = true;
-    g_plTests.ask();
     repaint();
 }

@@ -1,0 +1,397 @@
+#include "modals/requests.h"
+
+#include <array>
+#include <map>
+#include <ranges>
+#include <set>
+#include <thread>
+
+#include "base/text.h"
+#include "messages/composer/outbox.h"
+#include "modals/asked.h"
+#include "modals/requests_table.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "store/messages.h"
+#include "store/records.h"
+#include "ui/press.h"
+#include "voice/share.h"
+
+std::deque<Request> g_requests;
+
+namespace {
+
+// ---- which answer belongs to which request ----
+
+const RequestRow& rowOf(const std::string& type) {
+    static constexpr RequestRow usual;
+    const RequestRow* row = std::ranges::find(REQUESTS, type, &RequestRow::type);
+    return row == std::end(REQUESTS) ? usual : *row;
+}
+
+bool isLookUp(const std::string& type) { return rowOf(type).traits & LOOKS_UP; }
+
+bool isAnsweredBy(const std::string& type, const std::string& answer) {
+    return std::ranges::count(splitOn(std::string(rowOf(type).answers), ' '), answer) > 0;
+}
+
+bool isAnswerTo(const Pkt& request, const Pkt& answer) {
+    const std::string ctx = answer.g("ctx"), type = request.type;
+    if (answer.type == "ok" || answer.type == "error") {
+        if (ctx == "command") return type == "msg_send" && request.g("content").starts_with('/');
+        if (ctx == "upload") return type == "upload_begin" || type == "upload_chunk";
+        const long long peer = type == "dm_open" ? channelOf(toI(answer.g("cid"))).peer : 0;
+        if (peer && peer != toI(request.g("uid"))) return false; // the answer is for a conversation with somebody else
+        const bool codeFirst = type == "change_email" && request.g("confirm").empty();
+        const bool mayBeOk = isSilent(type) || (isAnsweredBy(type, "ok") && !codeFirst);
+        return type == ctx && (answer.type == "error" || mayBeOk);
+    }
+    if (answer.type == "code_sent")
+        return type == (ctx == "verify"  ? "resend_code"
+                        : ctx == "reset" ? "pw_reset_begin"
+                                         : ctx) &&
+               request.g("confirm").empty();
+    if (!isAnsweredBy(type, answer.type)) return false;
+    if (answer.type == "msg") return toI(answer.g("uid")) == g_me.id && request.g("cid") == answer.g("cid");
+    if (answer.type == "msg_update") // with another text it tells of somebody's reaction or the like
+        return request.g("mid") == answer.g("mid") && request.g("content") == answer.g("content");
+    return true;
+}
+
+bool nameTheSame(const Pkt& request, const Pkt& answer) {
+    auto differs = [&](const char* key) {
+        const std::string asked = request.g(key), told = answer.g(key);
+        return !asked.empty() && !told.empty() && asked != told;
+    };
+    return std::ranges::none_of(
+        std::array{"cid", "gid", "uid", "mid", "fid", "key", "url", "q", "username", "iid", "content"}, differs);
+}
+
+// ---- the queue ----
+
+constexpr int PATIENCE_MS = 10'000; // after this time an answer hardly ever comes
+
+unsigned g_number = 0;    // of the newest request
+unsigned g_last = 0;      // of the last one that needs an answer, or of the one that it would have repeated
+unsigned g_refusedAt = 0; // tick at which a request of the user was last refused; 0 for never
+
+// The last request of each type, also when it has been answered.
+struct Made {
+    size_t content = 0; // a hash, as it may hold a password; 0 if it was not made by the user
+    unsigned number = 0, at = 0;
+};
+std::map<std::string, Made> g_made;
+
+// Time in which the answer is only delayed behind other packets doesn't count.
+bool hasWaited(const Request& r, int ms) { return int(g_net.answeredUpTo() - r.at) >= ms; }
+
+// True if the records show that the request was carried out: then the service need not answer it.
+bool showsAsDone(const Pkt& request) {
+    const long long uid = toI(request.g("uid"));
+    return (request.type == "dm_open" && request.g("call") == "0" && conversationWith(uid) > 0) ||
+           (request.type == "stream_start" && voiceOf(g_me.id).stream) ||
+           (request.type == "stream_watch" && (request.g("on") == "0" || framesCome(uid)));
+}
+
+// True if the records show the change by now, or hardly ever will. A record that comes before the answer may tell of
+// somebody else's change. While the connection is silent, both may still come. A status waits for the next connection.
+bool isCaughtUp(const Request& change) {
+    const bool givenUp = !g_net.silent && hasWaited(change, PATIENCE_MS) && change.sent.type != "presence";
+    return givenUp || (change.recorded && change.stage == Request::DONE);
+}
+
+// True while a record may still come that shows what the user's request did. The service sends it shortly before the
+// "ok" or after it, and the user waits for it as much as for the answer.
+bool awaitsRecord(const Request& r) {
+    constexpr int SOON_MS = 1000; // after the "ok": a later record may tell of somebody else's change
+    const bool changesOne = !isSilent(r.sent.type) && !rowOf(r.sent.type).traits; // exactly one record
+    const bool waits = (r.stage == Request::WAITING && !hasWaited(r, PATIENCE_MS)) ||
+                       (r.stage == Request::DONE && !hasWaited(r, SOON_MS));
+    return r.byHand && changesOne && waits && !r.shown;
+}
+
+bool isOver(const Request& r) {
+    constexpr int LONGEST_MS = 600'000; // until then a busy service may still answer
+    if (r.stored) return false;
+    const bool forgotten = hasWaited(r, LONGEST_MS);
+    switch (r.stage) {
+    case Request::WAITING: return showsAsDone(r.sent);
+    case Request::LATE:
+    case Request::ABANDONED: return forgotten || showsAsDone(r.sent);
+    case Request::SIGNED_IN: return false;
+    case Request::DONE: return forgotten || !(r.wish.done || awaitsRecord(r));
+    case Request::LOST: return !r.wish.done;
+    }
+    return true;
+}
+
+// True for a refusal that doesn't say which request it is for: its "ctx" is empty, or no type that was sent.
+bool isNameless(const Pkt& answer) {
+    static const std::set<std::string> others = {"command", "upload", "maint", "update", "pl_storage_busy"};
+    const std::string ctx = answer.g("ctx");
+    return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_made.contains(ctx);
+}
+
+// Returns the request that this packet answers, or the end if there is none: preferably one that names the same ids,
+// otherwise the oldest of its type.
+std::deque<Request>::iterator askedFor(const Pkt& answer) {
+    auto best = g_requests.end();
+    auto take = [&, most = -1](auto request, int rank) mutable {
+        if (rank > most) best = request, most = rank;
+    };
+    if (isNameless(answer)) { // the newest; preferably one that changes something, and one of the user
+        for (auto r = g_requests.end(); r != g_requests.begin();) {
+            const std::string& type = (--r)->sent.type;
+            const bool session = type == "resume" || r->stage == Request::SIGNED_IN; // ends only by its own name
+            if (r->isOpen() && type != "history" && !session) take(r, 2 * !isLookUp(type) + r->byHand);
+        }
+        if (best != g_requests.end() && best->stored) // of several changes the oldest, as answers come in order
+            best = std::ranges::find_if(g_requests, [type = best->sent.type](const Request& r) {
+                return r.stage == Request::WAITING && r.stored && r.sent.type == type;
+            });
+    } else {
+        for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
+            const bool answered = r->stage == Request::LOST || (r->stage == Request::DONE && !isSilent(r->sent.type));
+            if (!answered && isAnswerTo(r->sent, answer))
+                take(r, 4 * (r->stage != Request::ABANDONED) + 2 * nameTheSame(r->sent, answer) + r->isOpen());
+        }
+    }
+    return best;
+}
+
+// True if the request may change this record: it names the same ids.
+bool mayChange(const Pkt& request, const Rec& record) {
+    static const std::map<std::string, std::set<std::string>> idsOf = {
+        {"c", {"cid"}}, {"f", {"uid"}}, {"g", {"gid"}}, {"m", {"gid", "uid"}}, {"r", {"rid"}}};
+    const auto ids = idsOf.find(rg(record, "k"));
+    return ids != idsOf.end() && std::ranges::all_of(std::array{"cid", "gid", "rid", "uid"}, [&](const char* id) {
+               return request.g(id) == (ids->second.contains(id) ? rg(record, id) : "");
+           });
+}
+
+// Returns the user's request whose effect these records show, or the end if they tell of anything else.
+std::deque<Request>::iterator shownBy(const Pkt& news) {
+    if (news.type != "sync" && news.type != "remove") return g_requests.end();
+    return std::ranges::find_if(g_requests, [&](const Request& r) {
+        if (!awaitsRecord(r)) return false;
+        auto changed = [&](const Rec& record) { return mayChange(r.sent, record); };
+        auto person = [](const Rec& record) { return rg(record, "k") == "u"; }; // comes together with a new friend
+        return std::ranges::any_of(news.records, changed) &&
+               std::ranges::all_of(news.records, [&](const Rec& record) { return changed(record) || person(record); });
+    });
+}
+
+// True if a text of mine waits for its answer, though its request may be gone from the queue: a message that I wrote on
+// another device was taken for the answer.
+bool isTextUnanswered() {
+    return std::ranges::any_of(g_outbox, [](const Text& t) {
+        constexpr unsigned SOON_MS = 2000; // later, that message is probably this text, changed by the service
+        const bool awaitsAnswer = t.state != Text::QUEUED && !t.inDoubt && !isDone(t);
+        return awaitsAnswer && GetTickCount() - t.since < (t.maybePostedAs ? SOON_MS : unsigned(PATIENCE_MS));
+    });
+}
+
+size_t contentOf(const Pkt& p) { return std::hash<std::string>()(encode(p)); }
+
+// Names what a request changes. Of several requests for the same thing only the last one counts.
+std::string thingOf(const Pkt& request) {
+    const bool friendship = request.type.starts_with("friend_") || request.type == "block"; // unblocking removes, too
+    std::string thing = friendship ? "friendship" : request.type;
+    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "iid", "emoji", "username", "code"})
+        thing += ' ' + request.g(id);
+    return thing;
+}
+
+std::deque<Request>::iterator numbered(unsigned number) {
+    return std::ranges::find(g_requests, number, &Request::number);
+}
+
+const auto UI_THREAD = std::this_thread::get_id(); // globals are initialised on it
+
+} // namespace
+
+bool isSilent(const std::string& type) { return rowOf(type).answers.empty(); }
+
+bool Request::isOpen() const {
+    return stage == SIGNED_IN || ((stage == WAITING || stage == ABANDONED) && !hasWaited(*this, PATIENCE_MS));
+}
+
+// ---- sending ----
+
+void noteRequest(const Pkt& p) {
+    if (std::this_thread::get_id() != UI_THREAD) return; // a ping
+    for (Request& r : g_requests)
+        if (r.wish.done && thingOf(r.sent) == thingOf(p)) r.wish = {}; // the user wants something else now
+    const bool chunk = p.type == "upload_chunk";                       // don't keep a copy of its data
+    Request request{.sent = chunk ? Pkt(p.type).s("fid", p.g("fid")) : p,
+                    .number = ++g_number,
+                    .at = GetTickCount(),
+                    .stage = isSilent(p.type) ? Request::DONE : Request::WAITING,
+                    .byHand = qv_byUser() || wasWished(), // also if the answer to the user's request sends another one
+                    .origin = originFor(p),
+                    .wish = wishOf(p)};
+    if (request.stage == Request::WAITING) {
+        g_made[p.type] = {qv_byUser() ? contentOf(p) : 0, g_number, request.at};
+        g_last = g_number;
+    }
+    g_requests.push_back(std::move(request));
+}
+
+bool isRepeated(const Pkt& p) {
+    constexpr unsigned DOUBLE_CLICK = 450; // ms
+    if (!qv_byUser() || isSilent(p.type) || !g_made.contains(p.type)) return false;
+    if (rowOf(p.type).traits & EACH_COUNTS) return false;
+    const Made& last = g_made[p.type];
+    const auto request = numbered(last.number);
+    const bool open = request != g_requests.end() && request->isOpen();
+    const bool twice = GetTickCount() - last.at < DOUBLE_CLICK && !isLookUp(p.type);
+    if (!(twice || open) || contentOf(p) != last.content) return false;
+    g_last = last.number;
+    if (request != g_requests.end()) { // the answer belongs to the place of the last click
+        request->origin = originFor(p);
+        request->withdrawn = false;
+    }
+    return true;
+}
+
+Awaited& Awaited::operator=(bool waits) {
+    request = waits ? g_last : 0;
+    return *this;
+}
+
+Awaited::operator bool() const {
+    const auto awaited = numbered(request);
+    return awaited != g_requests.end() && awaited->isOpen();
+}
+
+bool Awaited::inVain() const {
+    const auto awaited = numbered(request);
+    return awaited != g_requests.end() && awaited->stage == Request::LATE;
+}
+
+void whenDone(std::function<void()> say) {
+    const auto last = numbered(g_last);
+    if (last != g_requests.end()) last->done = std::move(say);
+}
+
+void withdraw(const char* type) {
+    for (Request& r : g_requests) r.withdrawn |= r.sent.type == type;
+}
+
+// ---- settings that are sent as a whole ----
+
+Pkt latest(const Pkt& stored) {
+    for (const Request& r : g_requests | std::views::reverse)
+        if (r.stored && thingOf(r.sent) == thingOf(stored)) return r.sent;
+    return stored;
+}
+
+void sendWhole(Stored stored, const Pkt& changed) {
+    const Pkt now = stored();
+    const bool same = latest(now).records == changed.records;
+    const unsigned before = g_number;
+    g_net.send(changed);
+    if (g_number == before) { // not sent, because it repeats the last one or there is no connection
+        if (changed.type != "presence") return;
+        g_requests.push_back({.sent = changed, .number = ++g_number, .at = GetTickCount(), .stage = Request::LOST});
+    }
+    Request& change = g_requests.back();
+    change.stored = std::move(stored);
+    change.seen = now;
+    change.recorded = same;
+}
+
+void forgetChanges() {
+    for (Request& r : g_requests) r.stored = {};
+    std::erase_if(g_requests, isOver);
+}
+
+// ---- answers ----
+
+std::optional<Request> takeAnswered(Pkt& answer) {
+    if (answer.type == "ready")
+        std::erase_if(g_requests, [](const Request& r) { return r.stage == Request::ABANDONED; });
+    const bool nameless = isNameless(answer);
+    const auto found = askedFor(answer);
+    if (found == g_requests.end()) {
+        if (nameless && isTextUnanswered()) answer.s("ctx", "msg_send");
+        const auto shown = shownBy(answer);
+        if (shown == g_requests.end()) return {};
+        shown->shown = true;
+        return *shown;
+    }
+    const Request request = *found;
+    if (answer.type == "auth_ok") {
+        found->stage = Request::SIGNED_IN;
+    } else if (answer.type == "ok") { // kept, because the record that it changes may come later
+        found->stage = Request::DONE;
+        found->at = GetTickCount();
+        found->wish = {};
+    } else {
+        g_requests.erase(found);
+    }
+    if (request.stored) // the records of earlier changes have come by now, or never will
+        for (Request& r : g_requests)
+            if (r.number < request.number && thingOf(r.sent) == thingOf(request.sent)) r.stored = {};
+    if (isSilent(request.sent.type)) return {};
+    if (answer.type == "error" && request.byHand) {
+        g_refusedAt = GetTickCount();
+        clickOnce();
+    }
+    if (nameless) answer.s("ctx", request.sent.type);
+    return request;
+}
+
+bool refuses(const Pkt& answer, const char* type) {
+    const auto asked = answer.type == "error" ? askedFor(answer) : g_requests.end();
+    return asked != g_requests.end() && asked->sent.type == type;
+}
+
+bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick) >= 0; }
+
+// ---- requests without an answer ----
+
+// If the records have changed, that counts for the oldest change of this thing, even if the service has made something
+// else of it.
+bool settleRequests() {
+    std::set<std::string> told;
+    bool ended = false;
+    for (Request& r : g_requests) {
+        if (!r.stored) continue;
+        const Pkt now = r.stored();
+        const bool news = now.records != std::exchange(r.seen, now).records;
+        if (news && !r.recorded) r.recorded = told.insert(thingOf(r.sent)).second;
+        if (isCaughtUp(r)) r.stored = {}, ended = true;
+    }
+    std::erase_if(g_requests, isOver);
+    return ended;
+}
+
+bool requestsAreLate() {
+    bool news = false;
+    for (Request& r : g_requests)
+        if (r.stage == Request::WAITING && hasWaited(r, PATIENCE_MS)) r.stage = Request::LATE, news = true;
+    return news;
+}
+
+void forgetRequests() {
+    for (Request& r : g_requests) r.stage = Request::LOST;
+    std::erase_if(g_requests, isOver);
+    for (auto& [type, made] : g_made) made.content = 0; // from now on, the same request is no impatient click
+}
+
+void abandonRequests() {
+    std::erase_if(g_requests, [](const Request& r) { return r.stage == Request::DONE || r.stage == Request::LOST; });
+    for (Request& r : g_requests) {
+        r.withdrawn = true;
+        r.stored = {};
+        r.wish = {};
+        if (!isAnswerTo(r.sent, Pkt("ready"))) r.stage = Request::ABANDONED; // the next sign-in may get that answer
+    }
+    for (auto& [type, made] : g_made) made.content = 0;
+}
+
+void ageRequests(unsigned ms) {
+    for (Request& r : g_requests) r.at -= ms;
+    for (auto& [type, made] : g_made) made.at -= ms;
+}
