@@ -302,8 +302,9 @@ void sendWhole(Stored stored, const Pkt& changed) {
 }
 
 void forgetChanges() {
-    for (Request& r : g_requests) r.stored = {};
-    std::erase_if(g_requests, isOver);
+    for (Request& r : g_requests)
+        if (r.stage != Request::WAITING) r.stored = {};
+        else if (r.stored) r.seen = r.stored(); // sent on the new connection: its own record is still to come
 }
 
 // ---- answers ----

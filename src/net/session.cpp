@@ -476,7 +476,7 @@ void Net::session() {
     }
     setStatus("");
     pingMs = -1;
-    answeredPing = 0;
+    answeredPing = GetTickCount(); // a busy service answers the first ping late, and all requests after it
     {
         std::lock_guard lock(sendMx);
         awaitsHello = true;

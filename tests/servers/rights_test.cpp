@@ -153,8 +153,27 @@ TEST_F(Rights, ATickOfARoleBuildsOnTheLastOneHoweverLateTheAnswersAre) {
         settleRequests(); // called once a second
         g_net.silent = false;
         EXPECT_EQ(tick(EVERYONE), connection == "good" ? "70,72" : "70,71,72") << connection;
-        forgetChanges();
+        g_requests.clear();
     }
+}
+
+TEST_F(Rights, ATickBeforeTheRecordsOfANewConnectionIsNotLost) {
+    auto tick = [](long long rid) {
+        changeRole(HOME, WREN, rid, true);
+        return sent().at(0).g("rids");
+    };
+    const Rec wren{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "72"}};
+    stopWaiting(); // the connection was lost, and the next one is there
+    EXPECT_EQ(tick(MINE), "71,72");
+    receive("ready",
+            {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}, {{"k", "g"}, {"gid", "7"}, {"name", "Home"}}, wren});
+    sent();
+    EXPECT_EQ(tick(EVERYONE), "70,71,72");
+    stopWaiting();
+    receive("ready",
+            {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}, {{"k", "g"}, {"gid", "7"}, {"name", "Home"}}, wren});
+    sent();
+    EXPECT_EQ(tick(MINE), "71,72") << "both were lost with the connection";
 }
 
 TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
