@@ -1,5 +1,5 @@
-// Draws the product mark, assets/applogo.png: a speech bubble that is a Q. applogo OUT.png
-// Everything that matters lies inside the circle that avatars cut out of it.
+// Draws the logo, assets/applogo.png: a speech bubble in the shape of a Q. Usage: applogo OUT.png
+// Everything important is inside the circle that remains when the logo is shown as an avatar.
 #include <cairo.h>
 
 #include <cmath>
@@ -21,11 +21,11 @@ static void background(cairo_t* cr) {
     cairo_pattern_destroy(colours);
 }
 
-// Drawn with the tail to the right and then turned, so that it is even on both sides.
+// Drawn with the tail to the right, and then turned: this makes both sides of the tail equal.
 static void bubble(cairo_t* cr) {
     constexpr double outer = 78, inner = 42, leave = 33 * PI / 180, tip = 118, blunt = 10;
     double x = outer * std::cos(leave), y = outer * std::sin(leave);
-    double along = std::sin(leave), across = std::cos(leave); // the circle's direction where the tail leaves it
+    double along = std::sin(leave), across = std::cos(leave); // direction of the circle where the tail begins
     cairo_translate(cr, 121, 120);
     cairo_rotate(cr, PI / 4);
     cairo_arc(cr, 0, 0, outer, leave, 2 * PI - leave);

@@ -1,8 +1,8 @@
-// Draws the emoji table and the signs that take the text colour with the installed colour emoji font
-// and packs the pictures for the client. emojipack OUT.pack [SHEET.png]: the sheet shows them all at once.
+// Draws all emoji with the installed emoji font, and packs the pictures into a file for the client.
+// Usage: emojipack OUT.pack [SHEET.png]. The sheet is a picture of all emoji.
 //
-// The pack, little-endian: "QEM2", the number of entries, the entries (name in 64 bytes, offset into the data, length),
-// the data. An entry's name is its code points in hexadecimal, joined by "-".
+// The file contains "QEM2", the number of entries, the entries (name in 64 bytes, offset into the data, length) and the
+// data. Numbers are little-endian. The name of an entry is its code points in hexadecimal, joined by "-".
 #include <pango/pangocairo.h>
 
 #include <cmath>
@@ -15,7 +15,7 @@
 static const char FAMILY[] = "Noto Color Emoji";
 constexpr int SIZE = 72;
 
-// The client draws these in the theme's text colour. Some are in the table too.
+// The client draws these in the colour of the text. Some of them are in EMOJIS, too.
 static const char* const SIGNS[] = {"©️", "®️", "™️", "✔️", "✖️", "➕", "➖", "➗", "〰️", "➰"};
 
 static bool haveFont() {
@@ -42,7 +42,7 @@ static std::string entryName(const char* emoji) {
     return name;
 }
 
-// The font holds bitmaps of 136 x 128: drawn at that size first, they are made smaller once, with the best filter.
+// The font's bitmaps have 136 x 128 pixels. They are drawn in that size, and reduced once, with the best filter.
 static cairo_surface_t* draw(const char* emoji) {
     constexpr int cell = 136, em = 109;
     cairo_surface_t* large = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, cell, cell);

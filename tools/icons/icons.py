@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """Draws the icons and writes them to src/ui/icons_table.cpp. Run it after a change here.
 
-One hand: the pen is 2.6 wide, so lines keep 4 to 5 from each other; round shapes are 18.5 across, square ones 17;
-outer corners have radius 2.5, inner ones 1.5. `ninja icon_sheet` builds a program that shows them.
+Rules for a uniform style: the pen is 2.6 wide, so lines are 4 to 5 apart; round shapes are 18.5 wide, square ones 17;
+outer corners have a radius of 2.5, inner ones of 1.5. `ninja icon_sheet` builds a program that shows the icons.
 """
 import sys
 from pathlib import Path
@@ -21,7 +21,7 @@ def icon(name, *paths):
 
 
 def crossed(shape, below=1.0):
-    """A symbol struck out from the upper left to the lower right, with air above the stroke and, if asked for, below."""
+    """A crossed-out symbol, with a gap above the stroke, and one of the width `below` under it."""
     return cut(shape, lambda x, y: -below < (x - y) / sqrt(2) < 3.6) + line((3, 3), (21, 21))
 
 
@@ -217,7 +217,7 @@ icon("flag", line((4.5, 21.5), (4.5, 3)), curve((4.5, 4), ((9, 1.5), (13, 6.5), 
 
 
 def rosette(lobes=8, r=8.1):
-    """A seal: half circles, each standing on one side of a polygon."""
+    """A seal: a polygon with a half circle on each side."""
     side, flat = 2 * r * sin(pi / lobes), r * cos(pi / lobes)
     return join(*[turn(arc(12 + flat, 12, side / 2, -90, 90), 360 / lobes * i) for i in range(lobes)], closed=True)
 
@@ -272,7 +272,7 @@ icon("globe", circle(12, 12, ROUND), circle(12, 12, 4.2, ROUND), line((2.75, 12)
 icon("gavel", move(turn(box(6, 3, 18, 8.6, SMALL) + line((12, 8.6), (12, 22)), 45), -1, 0),
      line((14.5, 21), (21, 21)))
 icon("shield-check", SHIELD, line((15.9, 9.3), (11.2, 14), (8.7, 11.5)))
-icon("handshake",  # the cuffs close it: without them it is a squiggle at 16 pixels
+icon("handshake",  # without the cuffs it would be unrecognisable at 16 pixels
      line((5.6, 4.2), (1.8, 11.5)), line((18.4, 4.2), (22.2, 11.5)), line((5, 5.5), (10.5, 5.5)),
      curve((19, 5.5), (13.5, 5.5), (9, 9.8), ((9.4, 12.6), (12, 12.6), (14, 10.6)), (17.7, 14.4)),
      curve((2.6, 10.2), (9.8, 18.4), ((11, 19.8), (13, 19.8), (14.2, 18.4)), (21.4, 10.2)))

@@ -1,7 +1,7 @@
-"""The pen that the icons are drawn with: lines, rounded corners, arcs and cuts on the 24 x 24 grid.
+"""Functions to draw the icons: lines, rounded corners, arcs and cuts on a grid of 24 x 24.
 
 A path is a list of figures; a figure is [start, segments, closed]; a segment is a list of one point (a line)
-or three points (a cubic curve). Angles are in degrees, 0 to the right, growing clockwise (y points down).
+or three points (a cubic curve). Angles are in degrees, clockwise, with 0 to the right (y points down).
 """
 from math import atan2, ceil, cos, degrees, hypot, pi, radians, sin, sqrt, tan
 
@@ -11,7 +11,7 @@ def line(*points):
 
 
 def dot(x, y, more=0.0):
-    """A point as wide as the pen, or wider by `more` on each side (a tiny circle would come out hollow)."""
+    """A dot as wide as the pen, or wider by `more` on each side. (A tiny circle would be hollow.)"""
     if not more:
         return line((x, y), (x + 0.01, y))
     return line((x - more, y), (x + more, y)) + line((x, y - more), (x, y + more))
@@ -38,7 +38,7 @@ def circle(cx, cy, r, ry=None):
 
 
 def poly(*points, closed=True):
-    """Straight edges through the points; a third number rounds that corner by its radius."""
+    """A polygon. A point may have a third number, the radius of its rounded corner."""
     n, entries = len(points), []
     for i, point in enumerate(points):
         x, y, r = (*point, 0)[:3]
@@ -68,12 +68,12 @@ def box(x0, y0, x1, y1, r):
 
 
 def curve(start, *segments, closed=False):
-    """Segments as written: (x, y) is a line, ((x1, y1), (x2, y2), (x, y)) a curve."""
+    """A figure of the given segments: (x, y) is a line, ((x1, y1), (x2, y2), (x, y)) a curve."""
     return [[start, [[s] if isinstance(s[0], (int, float)) else list(s) for s in segments], closed]]
 
 
 def join(*paths, closed=False):
-    """One figure out of several, in their order, with straight links where the ends do not meet."""
+    """Joins several figures, in this order, with straight lines where their ends do not meet."""
     start, segments, end = paths[0][0][0], [], paths[0][0][0]
     for (first, more, _), in paths:
         if hypot(first[0] - end[0], first[1] - end[1]) > 0.005:
@@ -84,7 +84,7 @@ def join(*paths, closed=False):
 
 
 def back(path):
-    """The same figure drawn from its end to its start."""
+    """The same figure, drawn from its end to its start."""
     (start, segments, closed), = path
     points = [start] + [s[-1] for s in segments]
     return [[points[-1], [s[-2::-1] + [points[i]] for i, s in reversed(list(enumerate(segments)))], closed]]
@@ -108,12 +108,12 @@ def turn(path, angle, cx=12, cy=12):
 
 
 def mirrored(half):
-    """Closes a right half, drawn from the top of the middle axis to its bottom, with its left half."""
+    """Adds the left half to a right half, which is drawn from the top of the middle axis to its bottom."""
     return join(half, back(flip(half)), closed=True)
 
 
 def part(p0, segment, a, b):
-    """The stretch of a segment between two of its parameters: its start and what follows."""
+    """The part of a segment between the parameters `a` and `b`: its start, and the rest of its points."""
     points = [p0] + segment
 
     def at(*ts):
@@ -128,7 +128,7 @@ def part(p0, segment, a, b):
 
 
 def cut(path, inside):
-    """Takes away what lies where `inside(x, y)` holds."""
+    """Removes the parts of the path for which `inside(x, y)` is true."""
     result = []
     for start, segments, closed in path:
         if closed:
@@ -165,7 +165,7 @@ def cut(path, inside):
 
 
 def text(path):
-    """The path in the table's form: M, L, C and Z with at most two decimals."""
+    """The path as text for the icon table: M, L, C and Z, with at most two decimals."""
     number = lambda v: f"{round(v, 2) + 0:.2f}".rstrip("0").rstrip(".")
     pair = lambda p: ",".join(number(v) for v in p)
     out = []

@@ -1,5 +1,5 @@
-// Draws all icons into one picture, each with its name, at 16, 24 and 48 pixels, light on dark and dark on light.
-// icon_sheet OUT.png [ZOOM [NAME...]]: only the named icons, their pixels enlarged ZOOM times.
+// Draws all icons into one picture, each with its name, in 16, 24 and 48 pixels, light on dark and dark on light.
+// Usage: icon_sheet OUT.png [ZOOM [NAME...]]. With names, it draws only these icons; ZOOM enlarges their pixels.
 #include <cairo.h>
 
 #include "ui/draw.h"
