@@ -1,8 +1,7 @@
-// A call, with all that people, moderators and the line can do to it, in random order and answered late. After each
-// step the client keeps its law: sound and screen leave it only while its window shows the call and a way to end it,
-// and what was ended does not come back by itself.
-//
-// QUOR_CALL_MINUTES=20 plays for that long, each time from another start; QUOR_CALL_START=7 begins with that one.
+// A call, with everything that the user, others, moderators and the connection can do to it, in random order and with
+// late answers. After each step these rules must hold: sound and screen are sent only while the window shows the call
+// and a way to end it, and what was ended never returns by itself.
+// QUOR_CALL_MINUTES=20 plays for that long, each time with another seed; QUOR_CALL_START=7 begins with that one.
 #include <random>
 
 #include <unistd.h>
@@ -25,7 +24,7 @@
 #include "voice/ring.h"
 #include "voice/share.h"
 
-// A share starts a copy of the running program, which is this test: the client takes over.
+// A share starts a copy of the running program, which is this test. So the copy becomes the real client.
 __attribute__((constructor)) static void becomeWorker(int argc, char** argv) {
     if (argc > 1 && !strcmp(argv[1], "--share-worker")) execv(QV_CLIENT, argv);
 }
@@ -36,18 +35,18 @@ struct Calls : Torture {
     std::mt19937 dice;
     std::vector<long long> rooms;
     long long direct = 0;
-    std::optional<Caller> caller; // my friend while he rings
-    std::string story;            // the steps of this life
+    std::optional<Caller> caller; // my friend, while he calls me
+    std::string story;            // the steps of this run
 
-    // What the person wants: the room that was chosen last, or none since the last hanging up.
+    // What the user wants: the room that was chosen last, or none after hanging up.
     bool wanted = false;
     long long chosen = 0;
 
-    // The line: packets keep their order, and come when they are due.
+    // The connection: packets keep their order, and arrive when they are due.
     std::deque<std::pair<double, Pkt>> onTheWay;
     double lateness = 0, deadUntil = 0;
     int state = NET_UP;
-    int asked = 0, answered = 0; // joins of this connection
+    int asked = 0, answered = 0; // joins on this connection
     Pkt lastAnswer;
     int heardTimes = 0;
     bool termsChanged = false, minimised = false;
@@ -56,11 +55,11 @@ struct Calls : Torture {
 
     void SetUp() override {
         Torture::SetUp();
-        service.spoilUdp(100); // voice keeps to the session, where a probe tells that all of it was heard
+        service.spoilUdp(100); // voice goes through the session, so that a probe shows that all of it has arrived
     }
     void TearDown() override {
         hangUp();
-        g_caster.stop(); // all threads end, as with the program
+        g_caster.stop(); // all threads end, as at the program's exit
         g_udpv.stop();
         g_vrec.stop();
         g_audio.stopCapture();
@@ -82,7 +81,7 @@ struct Calls : Torture {
         const bool answer = p.type == "voice_ok" || (p.type == "error" && p.g("ctx") == "voice_join");
         answered += answer;
         if (p.type == "voice_ok") lastAnswer = p;
-        if (answer && p.type == "error") chosen = 0; // back to where it was
+        if (answer && p.type == "error") chosen = 0; // refused: the user stays in the old room
         if (p.type == "auth_ok" && termsChanged) p.s("tosv", 1).s("tosn", 2);
         onPacket(p);
     }
@@ -130,21 +129,21 @@ struct Calls : Torture {
         }
     }
 
-    // ---- the law ----
+    // ---- the rules ----
 
     bool showsCall() {
         const bool panel = find("Voice connected") || find("Reconnecting...");
-        const bool room = find("Open chat") && !find("Join"); // with its controls; the column may be hidden
+        const bool room = find("Open chat") && !find("Join"); // with its controls; the channel list may be hidden
         return panel || room;
     }
 
     void check() {
         look();
-        if (!flush()) return; // the connection is another one
+        if (!flush()) return; // there is a new connection
         asked += int(service.heard("voice_join").size());
         const bool records = g_vrec.running;
         service.forget();
-        Sleep(45); // nobody acts meanwhile
+        Sleep(45); // the user does nothing meanwhile
         if (!flush()) return;
         const bool heard = !service.heard("va").empty() || !service.heard("sv").empty();
         heardTimes += heard;
@@ -164,7 +163,7 @@ struct Calls : Torture {
         if (g_scr != Scr::Main || (quiet && !minimised && g_mo.kind == Mo::None && !showsCall())) wanted = false;
     }
 
-    // ---- what the person does ----
+    // ---- what the user does ----
 
     void choose(long long cid) {
         wanted = true;
@@ -185,11 +184,11 @@ struct Calls : Torture {
         g_selGuild = channelOf(cid).gid;
         selectChannel(cid);
         if (channelOf(cid).kind == CH_DM) joinVoice(cid, false);
-        if (roll(3) == 0) joinVoice(cid, false); // nothing has happened yet
+        if (roll(3) == 0) joinVoice(cid, false); // a second click, before anything has happened
         answerQuestion();
     }
 
-    void enterSome() { // where he is no longer let in, his friend helps
+    void enterSome() { // after a ban a friend lets the user in again
         const size_t i = size_t(roll(int(rooms.size())));
         if (g_channels.count(rooms[i])) enter(rooms[i]);
         else comesBack(servers[i / 2]);
@@ -197,7 +196,7 @@ struct Calls : Torture {
 
     void hangUp() {
         if (g_ringCid) declineCall(g_ringCid); // its panel covers the window
-        g_hideChannels = false;                // the room could end the call, too
+        g_hideChannels = false;                // the call could also be ended in its room
         look();
         const std::optional<RECT> panel = find("Voice connected") ? find("Voice connected") : find("Reconnecting...");
         if (!panel) return;
@@ -264,11 +263,11 @@ struct Calls : Torture {
         service.send(Pkt("maint"));
     }
 
-    // ---- a life ----
+    // ---- a run ----
 
     struct Step {
         const char* name;
-        bool mine; // the window has to be open for it
+        bool mine; // needs the window to be open
         std::function<void()> act;
     };
     std::vector<Step> steps() {
@@ -365,7 +364,8 @@ struct Calls : Torture {
         };
     }
 
-    // Without a call, or with something over it, there is little to see.
+    // Chooses the next step. Without a call, or with something above it, there is little to check, so a step that
+    // changes this is more likely.
     const Step& next(const std::vector<Step>& all) {
         const char* likely = g_ringCid                ? "answer"
                              : g_mo.kind == Mo::Terms ? "agree to the terms"

@@ -1,7 +1,7 @@
-// A day with the service, from the registration to a call, and the same day with the connection cut after its first
-// frame, its second, and so on to the last; first those of the service, then those of the client, which are carried out
-// but not answered. Whatever is cut: the client comes back, what it knows is what the service knows, and nothing waits
-// for ever.
+// A day with the service, from the registration to a call. The same day is repeated with the connection lost after its
+// first frame, its second, and so on to the last; first counting the service's frames, then the client's, which are
+// handled but not answered. Whatever is lost: the client reconnects, its records equal the service's, and nothing waits
+// forever.
 #include "net/client.h"
 
 #include "app/packets/dispatcher.h"
@@ -48,7 +48,7 @@ std::string text(long long number) { return std::to_string(number); }
 // The program without its window: the real session, dispatcher and records, with a main loop of a few lines.
 class Program {
 public:
-    // With the service's certificate pinned and its port remembered, as after an earlier run.
+    // The service's certificate is pinned and its port remembered, as after an earlier run.
     explicit Program(const Standin& service) {
         home.pin(service);
         home.write("route.txt", text(service.port()));
@@ -79,7 +79,7 @@ public:
     int greeted = 0; // number of the connection
 
 private:
-    // What the main window does with the messages of the network thread.
+    // Does what the main window does with the messages of the network thread.
     void turn() {
         bool fresh = g_net.state == NET_UP && greeted != g_net.connects;
         if (fresh || state != g_net.state) onConnection();
@@ -91,14 +91,14 @@ private:
         }
         takePictures();
         endDiskWork();
-        if (state == NET_DOWN) g_net.retryNow(); // a person who presses "Try again" at once
+        if (state == NET_DOWN) g_net.retryNow(); // as a user who presses "Try again" immediately
     }
 
     Home home;
     int state = NET_DOWN, synced = 0;
 };
 
-// Everything that "ready" brings, to be compared before and after.
+// All records that "ready" contains, to be compared before and after a reconnect.
 struct Known {
     Me me = g_me;
     std::map<long long, User> users = g_users;
@@ -112,10 +112,10 @@ struct Known {
     std::string messages;
 
     explicit Known(long long cid) {
-        // Once the newest message is deleted, the service counts another one as the newest: only the mark must be
+        // When the newest message is deleted, the service names another one as the newest: only the unread mark must be
         // right.
         for (auto& [id, channel] : channels) channel.last = channel.ack = 0;
-        std::erase(unread, cid); // nobody looks at the window: there is none
+        std::erase(unread, cid); // there is no window in which it could be read
         for (const Msg& m : chanStateOf(cid).msgs)
             messages += text(m.mid) + (m.pin ? " pinned " : " ") + (m.edited ? "edited " : "") + m.content + "\n";
     }
@@ -139,7 +139,7 @@ class Day {
 public:
     explicit Day(Standin& service) : s(service), c(service) {}
 
-    std::string problem; // what did not come about; empty when the day went well
+    std::string problem; // the step that failed; empty if the day went well
 
     void run() {
         s.addUser("tovi", "password", "Tovi");
@@ -152,7 +152,7 @@ public:
         compare();
     }
 
-    // For whoever looks for the cause of a problem.
+    // For the report of a failure.
     std::string talked() const {
         std::string all = Known(cid).messages;
         for (const Rec& text : unsentRecords()) all += "not posted: " + rg(text, "content") + "\n";
@@ -164,14 +164,14 @@ private:
     Program c;
     long long gid = 0, cid = 0;
 
-    // ---- how a person deals with a bad connection ----
+    // ---- how a user deals with a bad connection ----
 
     bool settled() const {
         if (g_scr != Scr::Main) return c.greeting() && g_scr != Scr::Loading;
         return c.signedIn() && (!g_selChan || chanStateOf(g_selChan).loaded);
     }
 
-    // Does something; again when a form was refused, or when it was lost with the connection.
+    // Does something; again if a form was refused, or was lost with the connection.
     void step(const char* what, const std::function<void()>& act, const std::function<bool()>& done) {
         for (int tries = 0; tries < 6 && problem.empty(); tries++) {
             c.until([&] { return settled(); });
@@ -185,7 +185,7 @@ private:
         if (problem.empty()) problem = what;
     }
 
-    // Does something once. The client itself must ask again for what was lost.
+    // Does something once. The client itself must repeat what was lost.
     void once(const char* what, const std::function<void()>& act, const std::function<bool()>& done) {
         if (!problem.empty()) return;
         c.until([&] { return settled(); });
@@ -197,7 +197,8 @@ private:
 
     // ---- the day ----
 
-    // With the answer to the newest picture. Answers keep their order: after that to the name no other is under way.
+    // Sends a form with the answer to the newest captcha. The check of the name comes first: answers keep their order,
+    // so after its answer no older one is pending.
     void sendForm(const char* type, Rec fields) {
         int connection = c.greeted;
         g_unameOk = 0;
@@ -219,7 +220,7 @@ private:
                          {{"email", MAIL}, {"username", "mira"}, {"password", PASSWORD}, {"tos", "1"}, {"age", "1"}});
             },
             [&] { return g_scr == Scr::VerifyEmail; });
-        // When the answer is lost, the account exists and the code is spent: the service asks to sign in.
+        // If the answer is lost, the account exists and the code is used up: the service asks to sign in.
         step(
             "verify the address",
             [&] {
@@ -386,7 +387,7 @@ private:
             "leave it", [&] { send("voice_leave", {}); }, [&] { return !g_myVoice && !g_voice.count(g_me.id); });
     }
 
-    // What has been sent so far is worked off once this answer is there.
+    // Waits until everything sent so far has been handled: the answer to this request comes last.
     void catchUp() {
         g_profiles.clear();
         step(
@@ -416,7 +417,7 @@ private:
 
 // ---- each day in a process of its own, since the client's state is global ----
 
-const char* const CUT = "QUOR_TEST_CUT"; // after so many frames of the service; below 0: of the client; 0 never
+const char* const CUT = "QUOR_TEST_CUT"; // frames of the service before the loss; negative: of the client; 0: none
 enum { WENT_WELL = 0, OVER_BEFORE_THE_CUT = 2 };
 
 pid_t startDay(long frames) {
@@ -446,7 +447,7 @@ void cutAfterEveryFrame(long side) {
             EXPECT_TRUE(status == WENT_WELL || status == OVER_BEFORE_THE_CUT) << status;
         }
     }
-    EXPECT_GT(frames, 24); // the day has more, on either side
+    EXPECT_GT(frames, 24); // the day has more on both sides
 }
 
 } // namespace
@@ -463,7 +464,7 @@ TEST(Scenario, DISABLED_Day) {
         EXPECT_EQ(day.problem, "") << "cut after frame " << frames << "\n" << day.talked();
     }
     EXPECT_TRUE(eventually(soundThreadsEnd));
-    // Without the search for leaks, which takes longer than the day; the one without a cut has it.
+    // Skips the leak check, which takes longer than the day; the day without a lost connection has it.
     if (frames && !HasFailure()) _exit(service.callOffDrop() ? OVER_BEFORE_THE_CUT : WENT_WELL);
 }
 

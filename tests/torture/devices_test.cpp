@@ -1,10 +1,9 @@
-// Microphones and loudspeakers come and go, the default ones change and the sound server stands still, before, during
-// and between calls, in random order. Each microphone hums a note of its own, the others in the call hum one, too, and
-// a film plays. The law: what leaves is the chosen microphone, or another one and the user was told, and never what the
-// computer plays; and some seconds after the last change both directions are at their chosen devices, if those are
-// there.
-//
-// QUOR_SOUND_MINUTES=20 plays for that long, each time from another start; QUOR_SOUND_START=7 begins with that one.
+// Microphones and loudspeakers are plugged in and out, the default devices change and the sound server hangs, before,
+// during and between calls, in random order. Each microphone hums a note of its own, the others in the call hum another
+// one, and a film plays. These rules must hold: only the chosen microphone is sent, or another one after the user was
+// told, and never what the computer plays. Some seconds after the last change both directions use their chosen devices,
+// if those are there.
+// QUOR_SOUND_MINUTES=20 plays for that long, each time with another seed; QUOR_SOUND_START=7 begins with that one.
 #include <random>
 
 #include "app/main_window.h"
@@ -19,13 +18,13 @@
 
 namespace {
 
-const int FILM = 1900, VOICES = 1500; // hertz; whole numbers of waves fill a frame
-const double LOUD = 4000;             // the first frame from another device still holds a little of the one before
+const int FILM = 1900, VOICES = 1500; // hertz; whole numbers of waves fit into a frame
+const double LOUD = 4000;             // the first frame from a new device still contains a little of the old one
 
 struct Device {
     const char *name, *label;
-    int note = 0;             // of a microphone
-    std::string plugged = ""; // its module
+    int note = 0;             // hertz; 0 for loudspeakers
+    std::string plugged = ""; // its module in the sound server
 };
 
 struct Devices : MainWindow {
@@ -35,12 +34,12 @@ struct Devices : MainWindow {
     std::mt19937 dice;
     std::string story;
     std::jthread halt;
-    int heard = 0; // frames of voice, of all lives
+    int heard = 0; // frames of voice, in all runs
 
     void SetUp() override {
         MainWindow::SetUp();
         plays("desk", FILM);
-        for (const Device& d : microphones) { // each stands in a room of its own
+        for (const Device& d : microphones) { // each microphone is in a room of its own
             server.load("module-null-sink norewinds=1 rate=48000 sink_name=" + room(d));
             plays(room(d), d.note);
         }
@@ -63,10 +62,10 @@ struct Devices : MainWindow {
     }
     int roll(int sides) { return int(dice() % unsigned(sides)); }
 
-    // ---- what the service hears ----
+    // ---- what the service receives ----
 
     sound::Decoder decoder;
-    std::set<LPARAM> told[2]; // of the speakers, and of the microphone: each DeviceTrouble
+    std::set<LPARAM> told[2]; // DeviceTrouble that was reported, of the speakers and of the microphone
     int notices = 0;
     int rightFrames = 0; // in a row
 
@@ -89,7 +88,7 @@ struct Devices : MainWindow {
         }
     }
 
-    // The note of the last frame, 0 for none.
+    // Checks the frames sent since the last call. Returns the note of the last one, 0 for none.
     int listen() {
         std::deque<std::string> frames;
         {
@@ -97,14 +96,14 @@ struct Devices : MainWindow {
             frames.swap(g_net.voiceQ);
         }
         const int before = notices;
-        takeNotices(); // they were posted before their microphone's first frame
+        takeNotices(); // notices are posted before the first frame of their microphone
         int last = 0;
         for (const std::string& frame : frames) {
             Pkt p;
             if (!decode(frame.substr(4), p)) continue;
             heard++;
             const sound::Samples samples = decoder.decode({p.g("d")});
-            std::map<double, int> notes{{LOUD, 0}}; // a gap sounds a little of all
+            std::map<double, int> notes{{LOUD, 0}}; // a gap contains a little of all notes
             for (const int each : {FILM, VOICES, microphones[0].note, microphones[1].note, microphones[2].note})
                 notes[noteIn(samples, each)] = each;
             last = notes.rbegin()->second;
@@ -115,11 +114,11 @@ struct Devices : MainWindow {
             rightFrames = right ? rightFrames + 1 : 0;
         }
         if (!frames.empty() && rightFrames > 25 && notices == before)
-            told[true].clear(); // next time he has to be told again
+            told[true].clear(); // the next replacement must be reported again
         return last;
     }
 
-    // The others hum all the while.
+    // The others in the call hum all the time.
     uint32_t sequence = 0;
     DWORD began = GetTickCount();
     sound::Encoder encoder;
@@ -135,7 +134,7 @@ struct Devices : MainWindow {
         return last;
     }
 
-    // ---- what the person hears ----
+    // ---- what the user hears ----
 
     bool playsVoices(const std::string& sink) {
         const std::string file = folder / "heard";
@@ -146,7 +145,7 @@ struct Devices : MainWindow {
         std::jthread recorder([&] { (void)!system(command.c_str()), done = true; });
         while (!done) live(20), Sleep(1);
         return noteIn(lastPlayed(file, 1000, 1), VOICES) >
-               LOUD / 8; // with the gaps of a busy machine; elsewhere it is 0
+               LOUD / 8; // with the gaps of a busy machine; on other devices it is 0
     }
     Folder folder;
 
@@ -159,7 +158,7 @@ struct Devices : MainWindow {
         const Device* mine = chosen(true);
         const bool any = std::ranges::any_of(microphones, [](const Device& d) { return !d.plugged.empty(); });
         int now = live(300);
-        for (int more = 0; any && !now && more < 10; more++) now = live(300); // a busy machine opens slowly
+        for (int more = 0; any && !now && more < 10; more++) now = live(300); // a busy machine opens devices slowly
         if (mine && !mine->plugged.empty()) {
             EXPECT_EQ(now, mine->note) << "not the chosen microphone";
         } else if (any) {
@@ -191,7 +190,7 @@ struct Devices : MainWindow {
     void join() {
         if (g_myVoice) return;
         told[true].clear();
-        if (!g_audio.playing) told[false].clear(); // else the speakers are still those of the call before
+        if (!g_audio.playing) told[false].clear(); // otherwise the speakers are still those of the last call
         rightFrames = 0;
         joinVoice(70, true);
         receive("voice_ok", {{{"cid", "70"}, {"speak", "1"}}});
@@ -206,7 +205,7 @@ struct Devices : MainWindow {
         rightFrames = 0;
         g_audio.deviceChosen(input);
         std::lock_guard lock(g_net.sendMx);
-        g_net.voiceQ.clear(); // the last words into the old one
+        g_net.voiceQ.clear(); // the last frames of the old device
     }
     void standStill() {
         if (halt.joinable()) halt.join();

@@ -1,4 +1,4 @@
-// The chat, and the dialogs that open over it.
+// The chat, and the dialogs that open above it.
 #include "torture/errand.h"
 
 #include "servers/actions.h"

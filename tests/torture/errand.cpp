@@ -17,7 +17,7 @@
 #include "store/prefs.h"
 #include "store/screen.h"
 
-static std::atomic<long long> g_probeBack; // the number of the last one that the service has returned
+static std::atomic<long long> g_probeBack; // number of the last probe that the service has returned
 
 void Torture::SetUp() {
     MainWindow::SetUp();
@@ -47,8 +47,8 @@ void Torture::TearDown() {
     signedOut(L"");
     plReset();
     stopFramePump();
-    int connects = g_net.connects; // the window remembers which one it has greeted
-    std::destroy_at(&g_net);       // a session starts only once
+    int connects = g_net.connects; // the window remembers which connection it has handled
+    std::destroy_at(&g_net);       // a session can start only once
     std::construct_at(&g_net)->connects = connects;
     MainWindow::TearDown();
 }
@@ -71,7 +71,7 @@ bool Torture::flush() {
     return g_probeBack == probes;
 }
 
-// Everything that was sent so far is answered, or the connection is another one. True when there was news.
+// Waits until all that was sent is answered, or there is a new connection. Returns true if there was news.
 bool Torture::exchange() {
     const bool answered = flush();
     bool news = false;
@@ -81,7 +81,7 @@ bool Torture::exchange() {
     }
     if (answered) return news;
 
-    if (g_net.state != NET_UP) { // mostly: the session rests for a second, unless it is told not to
+    if (g_net.state != NET_UP) { // usual: otherwise the session would wait for a second before it connects again
         onConnection();
         frame();
     }
@@ -101,11 +101,11 @@ void Torture::settle() {
     for (bool news = exchange(); news || readsAFile(); news = exchange()) {
         endDiskWork();
         while (exchange()) {}
-        frame(); // painters ask for what they lack
+        frame(); // painters request what they lack
     }
 }
 
-// ---- the person ----
+// ---- the user ----
 
 void Torture::write(int slot, const std::string& text) {
     fill(slot, text);
@@ -160,7 +160,7 @@ std::string Torture::waiting() {
     return all;
 }
 
-// ---- the cuts ----
+// ---- losing the connection ----
 
 bool Torture::attempt(const Errand& errand, Cut cut, int at) {
     const char* const CUTS[] = {"after the service's frame ", "without an answer to frame ", "in place of frame "};
@@ -177,7 +177,7 @@ bool Torture::attempt(const Errand& errand, Cut cut, int at) {
     errand.act();
     settle();
     const bool wasCut = !service.callOffDrop();
-    settle(); // a keep-alive may have been the frame
+    settle(); // the lost frame may have been a keep-alive
     EXPECT_EQ(waiting(), "");
 
     size_t pressed = 1;

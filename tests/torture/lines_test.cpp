@@ -1,9 +1,8 @@
-// Somebody in a call writes one text after the other, while the line to the service stalls, dies, is forgotten and
-// comes back. The law: each text is posted once, in order and by itself, also when there is no line as it is sent; only
-// one that could not be posted for two minutes is given back, and then it is not posted. The window does not say
-// "connected" for long over a dead line; and the call is soon heard on a new one.
-//
-// QUOR_LINE_MINUTES=20 plays for that long, each time from another start; QUOR_LINE_START=7 begins with that one.
+// A user in a call writes one text after the other, while the connection stalls, is lost, is dropped by a router and
+// returns. These rules must hold: each text is posted once and in order without the user's help, also if it was written
+// without a connection. Only a text that could not be posted for two minutes is returned, and then it is not posted.
+// The window does not say "connected" for long over a dead connection, and the call is soon heard on a new one.
+// QUOR_LINE_MINUTES=20 plays for that long, each time with another seed; QUOR_LINE_START=7 begins with that one.
 #include <random>
 
 #include <fcntl.h>
@@ -19,8 +18,8 @@
 
 namespace {
 
-// A network of this test's own, with an address that can be taken away, as by pulling out the cable. Only the
-// administrator gets one; others do without.
+// A network namespace with an address that can be removed, as by unplugging the cable. Only root may create one;
+// without it that step is left out.
 class Cable {
 public:
     Cable() : before(open("/proc/self/ns/net", O_RDONLY | O_CLOEXEC)) {
@@ -72,17 +71,17 @@ public:
     }
 
 private:
-    static constexpr double SLOW = 4000; // a busy machine adds to each
+    static constexpr double SLOW = 4000; // a busy machine adds to each limit
     static constexpr double MOST_DEAD = 10000 + SLOW, MOST_UNHEARD = 6000 + SLOW, OLD = 120'000;
 
     int roll(int sides) { return int(dice() % unsigned(sides)); }
     std::string host() const { return cable.movable ? cable.ADDRESS : "127.0.0.1"; }
     std::string address() const { return host() + ":" + std::to_string(relay.port); }
 
-    // ---- what befalls the line ----
+    // ---- what happens to the connection ----
 
     void befall(int what) {
-        look(); // what came before counts no more
+        look(); // earlier events count no more
         const int ms = 1000 + roll(roll(3) ? 12000 : 40000);
         const char* const NAMES[] = {"stalls", "is forgotten", "is cut", "loses datagrams", "loses its address"};
         story += std::string(NAMES[what]) + " for " + std::to_string(ms) + " ms\n";
@@ -98,7 +97,7 @@ private:
         relay.refuse(false);
         relay.stall(false);
         relay.deafen(false);
-        // A forgotten line stays dead until there is another; the others may heal.
+        // A connection that the router has dropped stays dead until there is a new one; the others may recover.
         if (what != 1 && what != 3) deadSince = 0;
     }
 
@@ -135,7 +134,7 @@ private:
         return lowest;
     }
 
-    // What stands in the box was mistyped, or has come back. It is noted and thrown away.
+    // A text in the composer was mistyped, or was returned. It is noted and deleted.
     bool takeBack() {
         const std::string text = composer().text;
         if (text.empty()) return false;
@@ -187,7 +186,7 @@ private:
     }
 
     void checkTexts() {
-        // Nobody may have noticed yet that the line is dead.
+        // The client may not have noticed yet that the connection is dead.
         for (double quietSince = preciseMs(); preciseMs() - quietSince < 4000 && !testing::Test::HasFailure(); look())
             if (deadSince || person->find("Reconnecting") || takeBack()) quietSince = preciseMs();
         const std::vector<size_t> all = posted();
@@ -201,7 +200,7 @@ private:
     }
 
     std::mt19937 dice;
-    const Cable cable; // before all that uses the network
+    const Cable cable; // comes before all that uses the network
     Standin service;
     const Standin::Id mira = service.addUser("mira"), gid = service.addServer("Harbour", mira);
     const Standin::Id cid = service.channel("general", gid);

@@ -120,7 +120,7 @@ TEST_F(Plugins, Testing) {
     run({[&] { openTemplate(); }, presses("Test   F5"), [&] { return !g_ped.testSteps.empty(); }, "pl_test"});
 }
 
-// The keyboard is not put back after a cut: it must have stayed in the box.
+// The test does not restore the keyboard focus after a lost connection: it must have stayed in the field.
 TEST_F(Plugins, SavingFromTheInspector) {
     run({[&] {
              openReply();
@@ -137,7 +137,7 @@ TEST_F(Plugins, SavingTypedCode) {
 }
 
 TEST_F(Plugins, CheckingTypedCode) {
-    auto pause = [&] { // a new connection must arm the timer again by itself
+    auto pause = [&] { // after a reconnect the client must start the timer again by itself
         fire(TIMER_PLUGIN_CODE);
         while (KillTimer(g_hwnd, TIMER_PLUGIN_CHECK)) {
             fire(TIMER_PLUGIN_CHECK);

@@ -1,6 +1,7 @@
-// Two devices and one account: whatever is written, read here or there, deleted, or missed while there was no line, the
-// marks are those that a reasonable user expects. Read is what stood on the screen, before somebody who could see it.
-//   QUOR_READING_MINUTES=30  so long, with new random orders; QUOR_READING_START=N repeats the one that failed
+// Two devices with one account. Whatever is written, read on either device, deleted, or missed without a connection:
+// the unread marks are those that a user expects. A message is read if it was on the screen while the user could see
+// it.
+// QUOR_READING_MINUTES=30 plays for that long with random seeds; QUOR_READING_START=N repeats the one that failed.
 #include "app/main_window.h"
 #include "base/text.h"
 #include "messages/composer/outbox.h"
@@ -21,16 +22,16 @@ namespace {
 
 struct Said {
     bool mine = false, forMe = false;
-    bool heard = false; // by itself, or with the newest page after a time without a line
-    bool told = false;  // by the channel's record, which names the newest
-    bool late = false;  // for me, and heard of after I had read newer ones: it was never on the screen
+    bool heard = false; // received by itself, or with the newest page after a time without a connection
+    bool told = false;  // known from the channel's record, which names the newest message
+    bool late = false;  // for me, but received after I had read newer ones: it was never on the screen
 };
 
 struct Room {
     std::map<long long, Said> said;
-    long long read = 0;  // as anybody would see it
-    long long phone = 0; // read there
-    long long acked = 0; // what the service knows
+    long long read = 0;  // last message read, as a user would say
+    long long phone = 0; // last message read on the phone
+    long long acked = 0; // last message read, as the service knows
     bool direct = false;
 
     long long newest() const { return said.empty() ? 0 : said.rbegin()->first; }
@@ -63,9 +64,9 @@ struct Reading : MainWindow {
     std::mt19937 random;
     long long newest = 100, joined = 0;
     bool line = true;
-    bool isSlow = false;    // the service: it answers later, in another order, tells things twice and refuses pages
-    std::vector<Pkt> asked; // pages that it owes
-    int answered = 0;       // pages that it has told, but for those that fill the window
+    bool isSlow = false;    // the service answers late and in another order, repeats packets and refuses pages
+    std::vector<Pkt> asked; // requests for pages without an answer yet
+    int answered = 0;       // pages that were sent for channels other than the open one
     std::string story;
 
     long long any(long long below) { return (long long)(random() % (unsigned long long)below); }
@@ -105,11 +106,11 @@ struct Reading : MainWindow {
             room.said.rbegin()->second.told = true;
             missed.insert(room.newest());
         }
-        forgetRequests(); // nobody answers those of the last line
+        forgetRequests(); // requests of the last connection are never answered
         asked.clear();
         receive("ready", all);
     }
-    // What the service does with what the client has sent. False when it has nothing more to say for now.
+    // Handles the client's packets like the service. Returns false if there is nothing more to answer for now.
     bool serve() {
         for (const Pkt& p : sent()) {
             if (!line || !rooms.contains(toI(p.g("cid")))) continue;
@@ -143,7 +144,7 @@ struct Reading : MainWindow {
         std::ranges::reverse(page);
         receive("history", page);
     }
-    // Perhaps twice.
+    // A slow service may send it twice.
     void tell(const char* type, const Rec& record) {
         receive(type, {record});
         if (isSlow && any(4) == 0) receive(type, {record});
@@ -152,7 +153,7 @@ struct Reading : MainWindow {
         do frame(), reviewMissed();
         while (serve());
         Room& room = rooms[g_selChan];
-        long long newest = 0; // without a line only what had arrived can be seen
+        long long newest = 0; // without a connection only received messages can be seen
         for (auto& [mid, m] : room.said)
             if (line || m.heard) newest = mid;
         const bool there = !g_away && !qvs().keyboardAway && g_mo.kind == Mo::None;
@@ -167,7 +168,7 @@ struct Reading : MainWindow {
         case 0:
         case 1:
         case 2:
-        case 3: { // somebody writes, or I do on the phone
+        case 3: { // another user writes, or I do on the phone
             Said& m = room.said[++newest];
             m = {.mine = any(5) == 0, .forMe = room.direct || any(3) == 0, .heard = line};
             if (m.mine) room.sees(room.acked = newest, true);
@@ -182,7 +183,7 @@ struct Reading : MainWindow {
             room.sees(room.acked, true);
             if (line) tell("sync", record(cid, room));
             break;
-        case 5: // somebody takes back what he has just written
+        case 5: // the author deletes the newest message
             if (!line || room.said.empty() || missed.contains(room.newest())) return;
             story += " deleted in ";
             tell("msg_del", {{"cid", s(cid)}, {"mid", s(room.newest())}});
@@ -271,7 +272,7 @@ struct Reading : MainWindow {
 } // namespace
 
 TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
-    g_prefs.notify = false; // a notice shows the text, too
+    g_prefs.notify = false; // a notice would show the text, too
     const char *minutes = getenv("QUOR_READING_MINUTES"), *first = getenv("QUOR_READING_START");
     const unsigned from = first ? unsigned(atoi(first)) : 1;
     const DWORD until = GetTickCount() + (minutes ? DWORD(atoi(minutes)) * 60000 : 0);
@@ -295,7 +296,7 @@ TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     rooms[20].said[++newest] = {};
     rooms[11].said[++newest] = {.forMe = true};
     const long long told = newest;
-    for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {}; // nobody is told of these
+    for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {}; // no notice for these
     ready();
     g_me.status = "online";
     look();
@@ -317,7 +318,7 @@ TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
     for (int i = 0; i < 40; i++) rooms[10].said[++newest] = {}; // more than the window shows
     ready();
     g_me.status = "online";
-    post({.cid = 10, .content = text(newest + 1)}); // I write before I have seen all
+    post({.cid = 10, .content = text(newest + 1)}); // I write before I have seen everything
     rooms[10].said[++newest] = {.mine = true};
     receive("msg", {message(10, newest)});
     look();
@@ -353,14 +354,14 @@ TEST_F(Reading, ManyChannelsThatWereNeverOpenedDoNotHideAMentionWhereIRead) {
     EXPECT_EQ(countForMe(11), 1);
     EXPECT_LT(answered, 50);
 
-    rooms[30].said[++newest] = {.forMe = true}; // while the line is lost
+    rooms[30].said[++newest] = {.forMe = true}; // while there is no connection
     answered = 0;
     ready();
     look();
     EXPECT_EQ(countForMe(30), 1);
     EXPECT_LT(answered, 5) << "the others have been looked through";
 
-    for (long long cid = 30; cid < 90; cid++) { // left before the first page arrives
+    for (long long cid = 30; cid < 90; cid++) { // closed before its first page arrives
         selectChannel(cid);
         selectChannel(10);
     }

@@ -1,5 +1,5 @@
-// One journey with services that read the open places of the protocol in other ways. Whatever they say, and in
-// whichever order: nothing waits for ever, and no text, call or sign-in is lost.
+// One journey with services that interpret the protocol's open points differently. Whatever they send, in any order:
+// nothing waits forever, and no text, call or sign-in is lost.
 #include "driver/driver.h"
 #include "torture/errand.h"
 
@@ -22,7 +22,7 @@ namespace {
 
 using Words = std::function<std::vector<Pkt>(const Pkt&)>;
 
-// Each record of somebody in a room, with the packet that brings it.
+// Changes the join time in each record of a user in a voice room. `tell` also gets the packet's type.
 Words withJoinTime(std::function<void(const std::string& packet, std::string& jt)> tell) {
     return [tell](Pkt p) {
         for (Rec& r : p.records)
@@ -38,7 +38,7 @@ Words refusing(const char* key, const char* value) {
     };
 }
 
-// What fits waits until a packet of that type has gone out.
+// Holds back the packets that fit, until one of that type has been sent.
 Words after(const char* type, std::function<bool(const Pkt&)> fits) {
     return [=, held = std::vector<Pkt>()](const Pkt& p) mutable -> std::vector<Pkt> {
         if (fits(p)) return held.push_back(p), std::vector<Pkt>{};
@@ -49,7 +49,7 @@ Words after(const char* type, std::function<bool(const Pkt&)> fits) {
     };
 }
 
-// What is said of a file that another connection began goes through `tell`.
+// Packets about a file that another connection began are replaced by `tell`.
 Words ofOldFiles(std::function<std::vector<Pkt>(Pkt)> tell) {
     return [=, begun = std::set<std::string>()](const Pkt& p) mutable {
         if (p.type == "hello_ok") begun.clear();
@@ -58,7 +58,7 @@ Words ofOldFiles(std::function<std::vector<Pkt>(Pkt)> tell) {
     };
 }
 
-// What the service makes of each message that it posts, and still shows later.
+// Changes each message that the service posts, also when it is sent again later.
 Words posting(std::function<void(Rec&)> as) {
     return [as](Pkt p) {
         if (p.type == "msg" || p.type == "msg_update" || p.type == "history")
@@ -126,7 +126,7 @@ struct Readings : Torture {
         write("The tide is in");
         EXPECT_EQ(fstr(FIELD_COMPOSER), "");
         service.behave();
-        key(VK_UP); // brings it back
+        key(VK_UP); // brings the refused text back
         key(VK_RETURN);
         settle();
         EXPECT_EQ(posted(cid, "The tide is in"), 1);
@@ -301,8 +301,8 @@ TEST_F(Readings, EachTextLeavesOnceWhateverBecomesOfIt) {
             "\u3000see you at six\u3000", "\u00A0Cafe\u0301?", "what the\u200B heck is it", "/tides", "twice", "twice"};
         for (const char* text : texts) {
             fset(FIELD_COMPOSER, W(text));
-            key(VK_ESCAPE); // the list of commands
-            key(VK_RETURN); // the next one doesn't wait for it
+            key(VK_ESCAPE); // closes the list of commands
+            key(VK_RETURN); // the next text doesn't wait for the answer
         }
         for (const char* file : {"a.txt", "b.txt"}) addPendingFile(W(folder / file));
         key(VK_RETURN);
@@ -322,7 +322,7 @@ TEST_F(Readings, EachTextLeavesOnceWhateverBecomesOfIt) {
         EXPECT_TRUE(g_outbox.empty());
         EXPECT_TRUE(unsentRecords().empty());
 
-        // What he changes before it is there is saved, or stands before him again.
+        // An edit made before the message arrives is either saved or returned to the user.
         service.forget();
         for (const wchar_t* words : {L"\u3000what the heck,\u00A0caf\u200Be\u0301 at six\u3000", L"café at sixteen"}) {
             fset(FIELD_COMPOSER, words);
