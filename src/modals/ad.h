@@ -1,6 +1,5 @@
-// The reward ad that earns Quor+: its state between the service's answers and the dialog.
-// Called by the dispatcher (ad, ad_captcha, ad_done) and the dialog.
-// UI thread.
+// The reward ad that earns Quor+. The handlers of "ad", "ad_captcha" and "ad_done" fill this state, its dialog shows
+// it. UI thread.
 #pragma once
 #include <memory>
 #include <string>
@@ -11,15 +10,15 @@
 struct AdState {
     std::string token;
     std::string title;
-    std::string link;   // behind the picture
-    std::string web;    // not empty: the ad is a page in the browser
-    int secs = 15;      // to watch before it can be claimed
-    bool house = false; // the service's own break
+    std::string link;   // opens by a click on the picture
+    std::string web;    // address if the ad is a page in the browser, otherwise empty
+    int secs = 15;      // how long to watch before the reward can be claimed
+    bool house = false; // the service's own ad
     unsigned openedAt = 0;
     std::shared_ptr<Gdiplus::Bitmap> pic;
-    std::string capId;
+    std::string capId; // of the picture with characters that proves a human
     std::shared_ptr<Gdiplus::Bitmap> capPic;
-    Awaited claiming; // the ad, or its reward
+    Awaited claiming; // waits for the ad, or for its reward
     std::wstring msg;
 };
 extern AdState g_ad;
@@ -30,4 +29,4 @@ struct AdWeb {
 };
 extern AdWeb g_adWeb; // emptied when the dialog closes
 
-void adWebStart(const std::wstring& url); // the page of a reward ad; opens only what isWebAddress allows
+void adWebStart(const std::wstring& url); // opens the page of a reward ad, if isWebAddress allows the address

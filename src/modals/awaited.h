@@ -1,15 +1,14 @@
-// Whether a form or a dialog still waits for the service. Part of the state of whoever has sent something. UI thread.
+// Whether a form or a dialog still waits for the service's answer. A field of the form's or dialog's state. UI thread.
 #pragma once
 
-// True from the request until its answer, whatever that says: nobody has to end it. It also ends when the connection is
-// lost, and after ten seconds without an answer.
+// Set it to true right after sending a request. It becomes false by itself with any answer to that request, when the
+// connection is lost, and after ten seconds without an answer.
 class Awaited {
 public:
-    // True, right after sending: for the answer to that request.
     Awaited& operator=(bool waits);
     operator bool() const;
-    bool inVain() const; // those ten seconds are over
+    bool inVain() const; // the ten seconds are over, and still no answer has come
 
 private:
-    unsigned request = 0;
+    unsigned request = 0; // Request::number; 0 for none
 };

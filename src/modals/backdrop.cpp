@@ -27,7 +27,7 @@ static struct {
     bool fits() const { return bitmap && w == g_W && h == g_H; }
 } g_screen, g_closing;
 
-// It is renewed only while nobody types or drags: a dialog must never stutter because messages arrive behind it.
+// Renews the picture only while the user neither types nor drags: messages behind a dialog must not make it stutter.
 bool showBackdrop() {
     const Backdrop& b = g_backdrop;
     const double now = preciseMs();

@@ -1,6 +1,6 @@
-// What every dialog is made of, and the painter of each kind.
-// Called by paintModal, and the files of this folder.
-// UI thread, inside a frame. A button's action may close the dialog: use nothing of g_mo after the buttons.
+// The parts that dialogs are made of, and the painter of each kind of dialog.
+// Called by paintModal and the files of this folder, on the UI thread while a frame is painted.
+// A button's action may close the dialog, so painters must not read g_mo after the buttons.
 #pragma once
 #include <functional>
 #include <string>
@@ -12,21 +12,21 @@
 #include "ui/action.h"
 #include "ui/widgets.h"
 
-// The column in which a dialog draws itself downwards: every piece below moves y, and where y ends gives the card's
-// height in the next frame.
+// The column in which a dialog paints its parts from top to bottom. Each function below moves y down; its last value
+// gives the height of the card in the next frame.
 struct DialogColumn {
     int x = 0, y = 0, w = 0;
 };
 
-// ---- pieces ----
+// ---- parts ----
 
 void dialogTitle(DialogColumn& col, const std::wstring& title);
 void dialogText(DialogColumn& col, const std::wstring& text); // wrapped
 void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::function<void()> onEnter, int height = 42);
-void dialogError(DialogColumn& col, const std::wstring& text = g_mo.msg); // nothing when it is empty
-void dialogRefuse(const wchar_t* problem);                                // what the fields lack, on the error line
+void dialogError(DialogColumn& col, const std::wstring& text = g_mo.msg); // takes no room if the text is empty
+void dialogRefuse(const wchar_t* problem); // shows on the error line what is wrong with the fields
 
-// Choices side by side, as many rows as they need.
+// Choices side by side, in as many rows as they need.
 void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, int chosen,
                    std::function<void(int)> choose);
 
@@ -36,29 +36,29 @@ struct DialogButton {
     BtnKind kind = BtnKind::Accent;
     bool enabled = true;
 };
-// The row at the card's foot. `other` stands left of the main button.
+// The row at the bottom of the card. `other` is left of the main button.
 void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButton& other = {});
 
-// Connected, and no request of this dialog on its way. Buttons that send ask for it, and so does Enter.
+// True if the client is connected and the dialog waits for no answer. Check it before dialogSend, and to enable
+// buttons.
 bool dialogMaySend();
 
-// Clears the error line, sets g_mo.loading and sends.
-void dialogSend(const Pkt& p);
+void dialogSend(const Pkt& p); // also clears the error line and sets g_mo.loading
 
-// ---- one painter for each kind ----
+// ---- the painters ----
 
-void addServerDialog(DialogColumn& col); // two pages: create, join
+void addServerDialog(DialogColumn& col); // with two pages: create, join
 void createChannelDialog(DialogColumn& col);
 void inviteDialog(DialogColumn& col);
 void confirmDialog(DialogColumn& col);
 void totpDialog(DialogColumn& col);
 void recoveryCodesDialog(DialogColumn& col);
-void verifyServerDialog(DialogColumn& col); // the network thread waits for one of its buttons
+void verifyServerDialog(DialogColumn& col); // the network thread waits until one of its buttons is clicked
 void termsDialog(DialogColumn& col);
 void statusDialog(DialogColumn& col);
-void imageViewer(RECT window); // without a card
+void imageViewer(RECT window); // fills the window, without a card
 void shareDialog(DialogColumn& col);
-void moderationDialog(DialogColumn& col); // with the ban appeal
+void moderationDialog(DialogColumn& col); // bans, kicks, mutes and ban appeals
 void adDialog(DialogColumn& col);
 void updateDialog(DialogColumn& col);
 void reportDialog(DialogColumn& col);

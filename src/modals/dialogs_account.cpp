@@ -18,7 +18,7 @@ namespace {
 
 // ---- two-factor set-up ----
 
-// The service tells them only once.
+// The service sends the codes only once.
 void tellRecoveryCodesLost() {
     closeModal();
     openUnasked(Mo::Confirm);
@@ -105,7 +105,7 @@ void recoveryCodesDialog(DialogColumn& col) {
 // ---- the server's identity ----
 
 static void answerServer(bool trust) {
-    g_net.answerFingerprint(trust); // the network thread has waited for this
+    g_net.answerFingerprint(trust); // the network thread waits for this
     closeModal();
     if (!trust) goScreen(Scr::Loading);
 }
@@ -116,8 +116,7 @@ void verifyServerDialog(DialogColumn& col) {
                L"First connection to the server. Check that this fingerprint matches the one Quorvel-Server printed "
                L"when it started. If it doesn't, don't continue.");
     std::wstring print = W(g_net.fingerprintAsked());
-    for (size_t line = 24; line < print.size(); line += 25)
-        print.insert(line, 1, L'\n'); // eight pairs are compared at once
+    for (size_t line = 24; line < print.size(); line += 25) print.insert(line, 1, L'\n'); // eight pairs in each line
     int inner = col.w - px(32), h = measureTextH(print, F[FONT_MONO], inner);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(28)};
     fillR(box, 12 * g_dpi, C.nav);
@@ -148,7 +147,7 @@ void termsDialog(DialogColumn& col) {
     dialogTitle(col, must ? L"The terms have changed" : L"Terms and privacy");
     if (must) dialogText(col, L"Please read and accept them to go on using Quorvel.");
     dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
-    if (findModal(Mo::Settings)) return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral}); // only read
+    if (findModal(Mo::Settings)) return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral}); // just to read
     DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};
     DialogButton close{L"Close", closeModal, BtnKind::Subtle};
     dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.answers()}, must ? decline : close);
@@ -156,9 +155,9 @@ void termsDialog(DialogColumn& col) {
 
 // ---- status ----
 
-static std::pair<unsigned, std::string> g_offered; // the dialog, and the text with which it opened
+static std::pair<unsigned, std::string> g_offered; // ModalState::id, and the text that the dialog opened with
 
-// Another device may have changed meanwhile what was left alone here.
+// Keeps a text that has been changed on another device meanwhile, unless the user has changed it here.
 static void saveStatus() {
     const std::string text = trim(U(ftext(FIELD_DIALOG).substr(0, 60))), status = g_mo.status;
     const std::string custom = text == g_offered.second ? g_me.custom : text;

@@ -9,14 +9,14 @@
 
 namespace {
 
-// Who asks for a password or a code sends it, and stays open for the service's answer.
+// A question that asks for a password or a code sends it, and stays open until the service answers.
 bool sends() { return g_mo.reauth || g_mo.needCode; }
 
-// The function usually closes the dialog that holds it.
+// Runs a copy of the action, because that usually closes the dialog which holds it.
 void runMain() {
     if (g_mo.loading) return;
     if (g_mo.reauth && fstr(FIELD_DIALOG_PASSWORD).empty()) {
-        g_focusField = FIELD_DIALOG_PASSWORD; // the press took it away
+        g_focusField = FIELD_DIALOG_PASSWORD; // it lost the keyboard by the click on the button
         return;
     }
     if (g_mo.needCode && !g_mo.reauth && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
@@ -68,7 +68,7 @@ void messagePart(DialogColumn& col, long long mid) {
     const Msg* msg = mid ? findMsg(mid) : nullptr;
     if (!msg) return;
     std::wstring text = W(plainPreview(msg->content));
-    if (text.empty() && !msg->att.empty()) text = msg->att.front().wname; // the name tells which message is meant
+    if (text.empty() && !msg->att.empty()) text = msg->att.front().wname;
     RECT r{col.x, col.y, col.x + col.w, col.y + px(60)};
     fillR(r, 12 * g_dpi, C.nav);
     strokeR(r, 12 * g_dpi, C.alt);

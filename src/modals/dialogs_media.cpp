@@ -17,10 +17,11 @@
 
 // ---- image viewer ----
 
-// The cache keeps pictures of 1024 pixels a side at most: the full one is asked for once in each opening.
+// The cache keeps pictures of at most 1024 pixels a side, so the viewer downloads a larger one again: once each time
+// that it opens, and once more if a save of the same file has taken the place of that download.
 static void fetchFullSize(const Att& att) {
-    static unsigned askedFor = 0;
-    if (askedFor == g_mo.opened && g_lightboxRefetch != att.fid) return; // a save may have taken its place
+    static unsigned askedFor = 0; // ModalState::opened of the viewer that has asked
+    if (askedFor == g_mo.opened && g_lightboxRefetch != att.fid) return;
     auto found = g_dl.find(att.fid);
     if (found == g_dl.end()) return;
     const Dl& dl = found->second;
@@ -42,7 +43,7 @@ void imageViewer(RECT window) {
     int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
     if (att.w > 0 && att.h > 0) w = att.w, h = att.h;
     if (standsOtherwise(att, picture)) std::swap(w, h);
-    float wide = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // the close button stands beside it
+    float wide = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // leaves room for the close button
     float room = std::min({1.0f, wide / w, (window.bottom - px(130)) / float(h)});
     w = std::max(1, int(w * room));
     h = std::max(1, int(h * room));
@@ -57,7 +58,7 @@ void imageViewer(RECT window) {
     }
 
     closeRound(window);
-    if (att.fid.empty()) return; // its message is gone, or not loaded
+    if (att.fid.empty()) return; // its message was deleted, or isn't loaded
     int by = window.bottom - px(58), bw = px(132), end = window.right / 2 + px(260);
     txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[FONT_LABEL], WHITE);
     button({end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral,
@@ -71,9 +72,9 @@ namespace {
 const int HEIGHTS[] = {480, 720, 1080}, RATES[] = {5, 10, 15, 30, 60};
 
 struct ShareChoice {
-    unsigned opened = 0; // the dialog that it belongs to
-    int screen = 0, height = 1, rate = 1;
-    int layout = 0; // in which the screen has this number
+    unsigned opened = 0;                  // ModalState::opened of its dialog
+    int screen = 0, height = 1, rate = 1; // indices; screen -1: none is chosen
+    int layout = 0;                       // MonitorLayout::order in which `screen` was chosen
 } g_share;
 
 template <size_t N>
@@ -89,7 +90,7 @@ void choiceLabel(DialogColumn& col, const wchar_t* text) {
 
 void goLive() {
     ShareChoice s = g_share;
-    if (monitorLayout().order != s.layout) return repaint(); // the user chooses anew
+    if (monitorLayout().order != s.layout) return repaint(); // the screens have changed: the user has to choose again
     closeModal();
     startStream(s.screen, HEIGHTS[s.height], RATES[s.rate]);
 }
@@ -153,7 +154,7 @@ void adDialog(DialogColumn& col) {
         col.y += px(54);
     } else if (g_ad.pic) {
         int w = int(g_ad.pic->GetWidth()), h = int(g_ad.pic->GetHeight());
-        int most = std::clamp(g_H - px(430), px(120), px(300)); // what follows must fit, too
+        int most = std::clamp(g_H - px(430), px(120), px(300)); // leaves room for the parts below
         int ph = std::min(int((long long)col.w * h / std::max(w, 1)), most), pw = ph * w / std::max(h, 1);
         int x = col.x + (col.w - pw) / 2;
         RECT r{x, col.y, x + pw, col.y + ph};
@@ -163,7 +164,7 @@ void adDialog(DialogColumn& col) {
     }
     int left = g_ad.secs - int((GetTickCount() - g_ad.openedAt) / 1000);
     if (left > 0) {
-        g_animating = true; // the seconds count down
+        g_animating = true; // to count down the seconds
         dialogText(col,
                    L"You can claim your reward in " + std::to_wstring(left) + (left == 1 ? L" second." : L" seconds."));
         return dialogButtons(col, {L"Claim", {}, BtnKind::Accent, false}, {L"Cancel", tryCloseModal, BtnKind::Subtle});
@@ -182,7 +183,7 @@ void adDialog(DialogColumn& col) {
 // ---- update ----
 
 void updateDialog(DialogColumn& col) {
-    bool known = !g_upd.url.empty(); // the service may refuse an old client without an offer
+    bool known = !g_upd.url.empty(); // the service may refuse an old client without offering an update
     dialogTitle(col, g_mo.required ? L"Update required" : L"Update available");
     if (known) dialogText(col, g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes);
     else dialogText(col, L"This version of Quorvel is too old to connect. Please install the latest one.");

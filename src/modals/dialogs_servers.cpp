@@ -17,7 +17,7 @@ namespace {
 
 const char* const LINK = "https://";
 
-// Gives a function that finds the record which has come since this call and fits; 0 while there is none.
+// Returns a function that finds a fitting record which has come since this call, and returns its id, or 0.
 template <class Records, class Fits>
 auto newcomerIn(const Records& records, Fits fits) {
     std::set<long long> known;
@@ -43,7 +43,7 @@ void createServer() {
     });
 }
 
-// An invite may be a link of either kind, or only its code.
+// Returns the code of the typed invite, which may be a link of either kind or only the code; empty if it is neither.
 std::string typedCode() {
     std::string text = codeIn(FIELD_DIALOG), code = inviteCodeIn(text);
     if (code.empty()) code = inviteCode(text);
@@ -64,19 +64,19 @@ void showPage(int page) {
     if (g_mo.tab == page) return;
     g_mo.tab = page;
     g_mo.msg.clear();
-    g_mo.loading = false; // what the other page has sent
+    g_mo.loading = false; // the answer that the other page waits for doesn't matter here
     suggestText(page ? L"" : W(g_me.display) + L"'s server");
     g_focusField = FIELD_DIALOG;
 }
 
-// Not about those that somebody passes through while typing.
+// Waits for a pause in typing, so that the service isn't asked about each unfinished code.
 void askAboutTyped(const std::string& code) {
     const unsigned PAUSE_MS = 400;
     static std::string typed;
     static unsigned typedAt = 0;
     unsigned now = GetTickCount();
     if (typed != code) {
-        g_mo.msg.clear(); // it was about the one before
+        g_mo.msg.clear(); // it was about the previous code
         typed = code;
         typedAt = now;
     }
@@ -137,7 +137,7 @@ void addServerDialog(DialogColumn& col) {
 
 // ---- create a channel ----
 
-// The service may write a channel's name in its own way.
+// For comparing the typed name with the record's, as the service may change capitals, blanks and signs.
 static std::string lettersOf(const std::string& name) {
     std::string letters = lowerAscii(name);
     std::erase_if(letters, [](unsigned char c) { return c >= 128 || !isalnum(c); });

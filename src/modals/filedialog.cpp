@@ -9,8 +9,8 @@
 
 namespace {
 
-// Asked for by clicks and by packets, and opened by the message loop itself: nothing that handles one of those must
-// wait in the middle of its work while others come in.
+// File dialogs that clicks or packets have asked for. The message loop opens them, because a handler must not wait in
+// the middle of its work while other clicks and packets are handled.
 std::deque<std::function<void()>> g_asked;
 bool g_open = false;
 
@@ -19,7 +19,7 @@ void ask(std::function<void()> question) {
     PostMessageW(g_hwnd, WM_QV_FILES, 0, 0);
 }
 
-// One path, or a folder and the names of several files in it.
+// Returns the chosen path, or a folder and the names of several files in it. Empty if the user cancels.
 std::vector<std::wstring> answerTo(BOOL (*dialog)(OPENFILENAMEW*), const wchar_t* filter, DWORD flags,
                                    const std::wstring& name = L"") {
     std::vector<wchar_t> buffer(32768);

@@ -1,20 +1,20 @@
-// The desktop's own dialogs for files, to use some here or to save one. The client goes on while such a dialog is open,
-// so what its asker saw may be gone by the answer: callbacks hold ids, and copies of what is to be saved.
-// Called by every screen. UI thread only. Of several dialogs each waits until the one before it has closed.
+// The desktop's own dialogs for choosing files and for saving one. The client keeps running while one is open, so a
+// message or a dialog may be gone when the user has chosen: callbacks must hold ids, and copies of what is to be saved.
+// Called by every screen. UI thread only. If several are asked for, they open one after another.
 #pragma once
 #include <functional>
 #include <string>
 
-using WithPath = std::function<void(const std::wstring& path)>;  // not called when the user cancels
-using WithBytes = std::function<void(const std::string& bytes)>; // of the file; none when it can't be read
+using WithPath = std::function<void(const std::wstring& path)>;  // not called if the user cancels
+using WithBytes = std::function<void(const std::string& bytes)>; // the file's contents; empty if it can't be read
 
-// These forget the answer of somebody who has left the dialog's page or the channel meanwhile, and tell him.
+// If the user has left the dialog's page or the channel meanwhile, the chosen file isn't used, and a notice says so.
 void chooseFile(const wchar_t* filter, WithPath then);
 void chooseImage(WithBytes then);
 void chooseFiles(WithPath withEach);
 
-void choosePlace(const std::wstring& name, WithPath then); // for a new file, with a name to begin with
+void choosePlace(const std::wstring& name, WithPath then); // where to save a new file; suggests this name
 
-enum : unsigned { WM_QV_FILES = 0x8009 }; // posted to the main window, which then comes in here
+enum : unsigned { WM_QV_FILES = 0x8009 }; // makes the main window call openFileDialogs
 void openFileDialogs();
 bool fileDialogOpen();

@@ -1,10 +1,9 @@
-// The service's terms and privacy policy, as the client shows them.
-// Called by the terms field and the greeting, which brings the operator's name. UI thread only.
-// The two notes on ads may be replaced by the service.
+// The terms of service and the privacy policy. Called by the terms dialog's text field, and when the service's greeting
+// brings the operator's name. UI thread only.
 #pragma once
 #include <string>
 
-extern std::wstring g_lxa; // on ads inside the client
-extern std::wstring g_lxw; // on ads that open in the browser
+extern std::wstring g_lxa; // the paragraph on ads inside the client; the service may replace it
+extern std::wstring g_lxw; // the paragraph on ads that open in the browser; likewise
 
-std::wstring legalText(const std::wstring& operatorName); // an empty name gives a neutral wording
+std::wstring legalText(const std::wstring& operatorName); // without a name it says "the person who runs Quorvel"

@@ -1,10 +1,10 @@
 // The terms of service and the privacy policy.
 //
-// WHOEVER OPERATES A SERVICE MUST REPLACE THIS TEXT with their own and have it checked: it describes how the client
-// works, and it makes promises (periods, contact, providers) that only the operator can keep.
+// IF YOU OPERATE A SERVICE, REPLACE THIS TEXT with your own and have it checked: it describes how the client works, and
+// it makes promises (periods, contact, providers) that only you can keep.
 //
-// A line that begins with a blank continues the line before. {{OPERATOR}} becomes the operator's name, {{ADS_APP}} and
-// {{ADS_WEB}} the notes on ads that the service sends.
+// A line that begins with a blank continues the line before. {{OPERATOR}} is replaced by the operator's name,
+// {{ADS_APP}} and {{ADS_WEB}} by the paragraphs on ads in legal.h.
 extern const wchar_t LEGAL_TEXT[];
 
 const wchar_t LEGAL_TEXT[] = LR"legal(QUORVEL TERMS OF SERVICE

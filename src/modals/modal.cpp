@@ -41,9 +41,9 @@ DialogPainter painterOf(Mo kind) {
     }
 }
 
-// The ground of a dialog that paints its own pages.
+// The background of a dialog that paints its own pages.
 void pageGround(RECT r) {
-    if (r.right - r.left < g_W) { // it lies above the screen like every dialog
+    if (r.right - r.left < g_W) { // a card above the dimmed window
         blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), 150);
         hit({0, 0, g_W, g_H}, clickBesideModal);
         shadow(r, 18 * g_dpi, px(30), 150);
@@ -52,7 +52,7 @@ void pageGround(RECT r) {
         hit(r);
     } else {
         fillRect(r, C.panel);
-        hit(r); // keeps clicks off the screen beneath
+        hit(r); // keeps clicks from the screen below
     }
 }
 
@@ -61,7 +61,7 @@ RECT centred(int w, int h) {
     return {left, top, left + w, top + h};
 }
 
-// True when the dialog fills its own rectangle.
+// Paints the dialog if it has pages of its own instead of a card; false if it hasn't.
 bool paintPages() {
     RECT window{0, 0, g_W, g_H};
     switch (g_mo.kind) {
@@ -99,7 +99,7 @@ bool paintPages() {
 
 int contentWidth(Mo kind) { return std::min(px(kind == Mo::Terms ? 720 : CARD_W), g_W - px(48)) - 2 * px(PAD); }
 
-// What a painter registers after this mark was made can be taken back.
+// Removes all that painters have registered (hit regions, tab stops, scroll areas) since the mark was made.
 struct FrameMark {
     size_t regions = g_ctx->hits.size(), tabs = g_tab.size(), areas = g_scrollAreas.size();
 
@@ -110,7 +110,7 @@ struct FrameMark {
     }
 };
 
-// How high the content is, told by painting it far outside the window.
+// Returns the height of the content, by painting it far outside the window.
 int measureContent(DialogPainter paint, int w) {
     const int OUTSIDE = -30000;
     FrameMark mark;
@@ -120,7 +120,7 @@ int measureContent(DialogPainter paint, int w) {
     return col.y - OUTSIDE;
 }
 
-// The dimmed window and a card for content of this height. Returns the height that the content took.
+// Paints the dimmed window and a card for content of this height. Returns the height that the content really took.
 int paintCard(DialogPainter paint, int height) {
     float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS);
     if (rest > 0) g_animating = true;
@@ -130,7 +130,7 @@ int paintCard(DialogPainter paint, int height) {
 
     int w = contentWidth(g_mo.kind);
     RECT card = centred(w + 2 * px(PAD), height + 2 * px(PAD));
-    if (card.top < px(MARGIN)) { // taller than the window: the wheel moves it
+    if (card.top < px(MARGIN)) { // taller than the window: it can be scrolled
         scrollArea({0, 0, g_W, g_H}, SCROLL_DIALOG, card.bottom - card.top + 2 * px(MARGIN) - g_H);
         OffsetRect(&card, 0, px(MARGIN) - card.top - int(g_scroll[SCROLL_DIALOG]));
     }
@@ -141,19 +141,20 @@ int paintCard(DialogPainter paint, int height) {
     hit(card);
     DialogColumn col{card.left + px(PAD), card.top + px(PAD), w};
     int top = col.y;
-    paint(col); // it may close its dialog
+    paint(col); // may close the dialog
     return col.y - top;
 }
 
-// A card is as high as its content was in the last frame. When that has changed it is painted over at once: in a
-// frame with the old height the buttons would hang out of the card, and a click between them would close it.
+// Paints a card that is as high as its content was in the last frame. If the content's height has changed, it paints
+// the card again in the same frame. Otherwise the buttons would stick out, and a click between them would close the
+// dialog.
 void paintFittingCard(DialogPainter paint) {
     static std::pair<Mo, unsigned> measured;
     static int height = 0;
     auto open = [] { return std::pair(g_mo.kind, g_mo.opened); };
     auto closedItself = [&] {
         bool closed = measured != open();
-        g_animating |= closed; // this frame still shows it
+        g_animating |= closed; // this frame still shows the dialog: another one has to follow
         return closed;
     };
     if (measured != open()) {
@@ -173,9 +174,9 @@ void paintFittingCard(DialogPainter paint) {
 } // namespace
 
 void paintModal() {
-    if (!g_backdrop.shown) keepBackdrop(); // under a question it holds the dialog on hold, too
+    if (!g_backdrop.shown) keepBackdrop(); // below a question the picture includes the dialog on hold
     const size_t first = g_mainCtx.hits.size();
-    const unsigned dialog = g_mo.id; // the painter may close it
+    const unsigned dialog = g_mo.id; // kept, because the painter may close the dialog
     std::optional<Unasked> notice;
     if (g_mo.unasked) notice.emplace(g_mo.opened);
     DialogPainter paint = paintPages() ? nullptr : painterOf(g_mo.kind);
@@ -190,11 +191,11 @@ void suggestText(const std::wstring& text) {
 
 void categoryPicker(RECT r, long long gid, long long& category) {
     std::wstring label = category ? W(channelOf(category).name) : L"No category";
-    // The pick comes in a later frame, when another dialog may lie at the same place.
+    // The user chooses in a later frame, when g_mo may be another dialog.
     long long* field = &category;
     auto choose = [field, dialog = g_mo.id](long long id) {
         if (g_mo.id == dialog) *field = id;
-        if (g_mo.kind == Mo::CreateChannel) g_focusField = FIELD_DIALOG; // the list had it
+        if (g_mo.kind == Mo::CreateChannel) g_focusField = FIELD_DIALOG; // the list had the keyboard
     };
     selectBox(r, label, [gid, choose, current = category](const RECT& r) {
         std::vector<DdItem> items{{.label = L"No category", .action = [choose] { choose(0); }}};

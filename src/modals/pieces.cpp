@@ -8,7 +8,7 @@
 void dialogTitle(DialogColumn& col, const std::wstring& title) {
     int w = col.w - (g_mo.kind == Mo::VerifyServer ? 0 : px(44));
     int line = lineHeight(F[FONT_TITLE]), h = std::min(measureTextH(title, F[FONT_TITLE], w), 2 * line);
-    // Half a line more than needed, or the last one that just fits is cut off.
+    // Half a line more than needed, because a last line that just fits would be cut off.
     txt(title, {col.x, col.y, col.x + w, col.y + h + line / 2}, F[FONT_TITLE], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
     if (!g_mo.mustAnswer()) {
         int x = col.x + col.w - px(32);
@@ -22,7 +22,7 @@ void dialogText(DialogColumn& col, const std::wstring& text) {
     RECT r{col.x, col.y, col.x + col.w, col.y + shown + px(2)};
     col.y += shown + px(16);
     if (shown == h) return txt(text, r, F[FONT_BODY], C.textDim, DT_WORDBREAK);
-    // The buttons under a long text stay in the window.
+    // A long text is scrolled, so that the buttons below it stay in the window.
     scrollArea({r.left, r.top, r.right + px(20), r.bottom}, SCROLL_DIALOG, h - shown);
     Clip clip(r);
     int top = r.top - int(g_scroll[SCROLL_DIALOG]);
@@ -47,7 +47,7 @@ void dialogError(DialogColumn& col, const std::wstring& text) {
 
 void dialogRefuse(const wchar_t* problem) {
     g_mo.msg = problem;
-    if (GetFocus() == g_hwnd && !g_tab.empty()) g_focusField = g_tab.back(); // the press took it away
+    if (GetFocus() == g_hwnd && !g_tab.empty()) g_focusField = g_tab.back(); // lost by the click on the button
     repaint();
 }
 
@@ -84,7 +84,7 @@ void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButt
         button({right - w, col.y, right, col.y + h}, b.label, b.kind, b.action, Ic::None, b.enabled);
         right -= w + px(10);
     };
-    place(main, col.w - (other.label.empty() ? 0 : px(104 + 10))); // names make long labels
+    place(main, col.w - (other.label.empty() ? 0 : px(104 + 10))); // a label with a name in it may be long
     place(other, right - col.x);
     col.y += h;
 }

@@ -14,13 +14,13 @@
 
 namespace {
 
-const unsigned ASK_AGAIN_MS = 4000; // a second wish to close within this time discards what was not saved
+const unsigned ASK_AGAIN_MS = 4000; // trying to close a dialog again within this time discards what wasn't saved
 
-// All dialogs share these fields, but each has its own texts in them: they go on hold and come back with it.
+// All dialogs share these text fields. Their texts are kept in ModalState::texts while the dialog is on hold.
 const int SHARED_FIELDS[] = {FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE, FIELD_DIALOG_LONG,
                              FIELD_AD_CAPTCHA};
 
-// Forms of the settings, which are sent and then emptied. What edits a record is a draft.
+// Fields of the settings that are sent and then emptied. Those that edit a record are in g_drafts instead.
 const int FORM_FIELDS[] = {FIELD_NEW_EMAIL,    FIELD_EMAIL_PASSWORD, FIELD_EMAIL_CODE,  FIELD_OLD_PASSWORD,
                            FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2,  FIELD_ACCOUNT_CODE};
 
@@ -28,12 +28,12 @@ bool typedInto(int slot) { return SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0)
 
 bool typedOrChosen() { return !g_mo.reportSent && (g_mo.touched || std::ranges::any_of(SHARED_FIELDS, typedInto)); }
 
-// Drafts and forms are of the lowest dialog, and look at it in g_mo.
+// Drafts and forms belong to the lowest dialog, and their functions expect it in g_mo: only while it is open.
 bool holdsDraft() { return g_moStack.empty() && anyDraftDirty(); }
 bool holdsForm() { return g_moStack.empty() && std::ranges::any_of(FORM_FIELDS, typedInto); }
 bool holdsInput() { return holdsDraft() || holdsForm() || typedOrChosen(); }
 
-// The end of the open dialog would lose something, or leave a question that must be answered.
+// True if closing the open dialog would lose something, or leave a question without its answer.
 bool openHoldsWork() {
     if (g_mo.kind == Mo::None) return false;
     bool onlyHere = g_mo.okOnly || g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::RecoveryCodes;
@@ -77,7 +77,7 @@ void hold() {
     g_moStack.push_back(g_mo);
 }
 
-// The open dialog is about to end, and those on hold with it.
+// Called when the open dialog is about to be closed together with those on hold.
 void dropAll() {
     if (ModalState* settings = findModal(Mo::Settings)) settingsGone(*settings);
     g_moStack.clear();
@@ -87,7 +87,7 @@ void dropAll() {
 void returnToHeld() {
     g_mo = std::move(g_moStack.back());
     g_moStack.pop_back();
-    g_mo.opened = ptick() - 1000; // it has long finished its entrance
+    g_mo.opened = ptick() - 1000; // so that it doesn't slide in again
     for (const auto& [slot, text] : g_mo.texts) fset(slot, text);
     g_mo.texts.clear();
     if (HWND field = typingIn(g_mo)) SendMessageW(field, EM_SETSEL, g_mo.selFrom, LPARAM(g_mo.selTo));
@@ -96,15 +96,15 @@ void returnToHeld() {
     repaint();
 }
 
-// While it is painted, g_mo is the dialog on hold. What lies above it stays as it is.
+// A dialog on hold closes itself while it is painted, when it stands in g_mo. The dialogs above it stay open.
 void closeHeld() {
     if (g_moStack.size() == 1) dropAll();
     else g_moStack.pop_back();
     g_mo = {};
 }
 
-bool wishesAgain() {
-    static std::pair<unsigned, unsigned> first; // the dialog, and when
+bool wishesAgain() {                            // to close the same dialog, within ASK_AGAIN_MS
+    static std::pair<unsigned, unsigned> first; // ModalState::id, and ptick() of the first try
     if (first.first == g_mo.id && ptick() - first.second < ASK_AGAIN_MS) return true;
     first = {g_mo.id, ptick()};
     return false;
@@ -112,14 +112,14 @@ bool wishesAgain() {
 
 void closeSettings() {
     if (!anyDraftDirty()) return closeModal();
-    if (!wishesAgain() || !g_unsavedBlink) return blinkUnsaved(); // it also blinks when a page would be turned
+    if (!wishesAgain() || !g_unsavedBlink) return blinkUnsaved(); // that also blinks if the user tries to turn the page
     auto drafts = std::exchange(g_drafts, {});
     for (auto& [key, draft] : drafts)
         if (draft.discard) draft.discard();
     closeModal();
 }
 
-// Esc is pressed by habit, or for something else.
+// Asks first, because users press Esc by habit or for something else.
 bool escapesAgain() {
     if (wishesAgain()) return true;
     toast(L"Press Esc again to close this", L"What you have entered here will be lost.", AMBER, Ic::Info, ASK_AGAIN_MS,
@@ -174,9 +174,9 @@ void openUnasked(Mo kind) { holdsWork() ? openSubModal(kind) : openModal(kind); 
 
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                 bool reauth, std::function<void()> onConfirm) {
-    // The texts may live in the dialog that is about to be put away.
+    // Copies, because the texts may belong to the dialog that is put on hold here.
     std::wstring t = title, q = text, b = button;
-    bool again = g_mo.kind == Mo::Confirm && !g_mo.okOnly && g_mo.title == t; // one answer will do
+    bool again = g_mo.kind == Mo::Confirm && !g_mo.okOnly && g_mo.title == t; // the same question: ask it only once
     again ? begin(Mo::Confirm) : openSubModal(Mo::Confirm);
     g_mo.title = t;
     g_mo.body = q;
@@ -194,14 +194,14 @@ void closeModal() {
     keepClosing();
     if (!g_moStack.empty()) return returnToHeld();
 
-    if (g_mo.kind != Mo::None) closeOverlays(OV_ANCHORED); // a list that it had opened
+    if (g_mo.kind != Mo::None) closeOverlays(OV_ANCHORED); // for example its drop-down list
     dropAll();
     g_mo = {};
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     SetFocus(g_hwnd);
     g_focusField = g_scr == Scr::Main && g_selChan ? FIELD_COMPOSER : -1;
     repaint();
-    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // it waited until no dialog was open
+    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // an invite waits until no dialog is open
 }
 
 void closeAllModals() {
@@ -216,9 +216,9 @@ void backToSettings(int page) {
 }
 
 void escapeModal() {
-    if (g_mo.unasked && Unasked::isNew(g_mo.opened)) return; // the key was meant for something else
+    if (g_mo.unasked && Unasked::isNew(g_mo.opened)) return; // the user may not have seen the dialog yet
     if (g_mo.kind == Mo::RecoveryCodes) return;
-    if (holdsDraft() || !holdsInput() || escapesAgain()) tryCloseModal(); // a draft's bar asks by itself
+    if (holdsDraft() || !holdsInput() || escapesAgain()) tryCloseModal(); // for a draft, tryCloseModal asks
 }
 
 void clickBesideModal() {

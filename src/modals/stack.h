@@ -1,6 +1,6 @@
-// Dialogs: the state of the open one, the ones on hold under it, and how they open and close.
-// Everyone calls openModal or confirmBox and then fills the fields of that kind. UI thread only.
-// A dialog's callback may close it and so destroy itself: copy the function, then run the copy.
+// The state of the open dialog and of those on hold below it, and how dialogs open and close.
+// To open one, call openModal or confirmBox, then fill the fields of that kind in g_mo. UI thread only.
+// A callback that is stored in g_mo may close the dialog and so destroy itself: copy the function, then run the copy.
 #pragma once
 #include <functional>
 #include <map>
@@ -22,7 +22,7 @@ enum class Mo : int {
     Confirm = 5,
     TwoFactor = 6,
     RecoveryCodes = 7,
-    VerifyServer = 8, // waits for an answer: no close request ends it
+    VerifyServer = 8, // closes only by its own buttons
     Terms = 9,
     Status = 10,
     ServerSettings = 11,
@@ -42,45 +42,45 @@ struct ModAction {
     enum : int { Ban = 0, Kick = 1, Mute = 2, Appeal = 3 };
 };
 
-constexpr int TAB_JOIN = 1; // ModalState::tab of Mo::AddServer: with an invite, not a server of one's own
+constexpr int TAB_JOIN = 1; // ModalState::tab of Mo::AddServer: the page for joining with an invite
 
-// One plain record for all kinds; `g_mo = {}` resets it. Ids go by their meaning in every kind: `uid` is the user,
-// `target` the server, channel or thing.
+// One record for all kinds of dialog; `g_mo = {}` resets it. In every kind `uid` is the user that it is about, and
+// `target` the server, the channel or the reported thing.
 struct ModalState {
     Mo kind = Mo::None;
-    unsigned id = 0;      // of this one dialog, no other ever has it; kept while on hold
+    unsigned id = 0;      // unique: no other dialog ever gets it
     unsigned opened = 0;  // ptick()
-    bool unasked = false; // it opened by itself, not by a click or a key
-    std::wstring msg;     // error line, written by the packet handlers for every kind but the settings
-    Awaited loading;      // what it has sent
-    bool touched = false; // something was chosen in it; once on hold also: typed
+    bool unasked = false; // opened by itself, not by the user's click or key
+    std::wstring msg;     // error line; the settings use g_settingsMsg instead
+    Awaited loading;      // true while it waits for an answer
+    bool touched = false; // the user has chosen something in it; for a dialog on hold: or typed something
     long long target = 0;
     long long uid = 0;
     int tab = 0;
-    bool required = false; // Terms, Update: nobody goes on without
-    bool kept = false;     // RecoveryCodes: saved or copied, so the dialog may go
+    bool required = false; // Terms, Update: the user can't go on without it
+    bool kept = false;     // RecoveryCodes: the user has saved or copied them
 
-    // On hold
-    std::map<int, std::wstring> texts; // of the fields that all dialogs share, by slot
-    int focus = -1;                    // the slot in which one typed,
-    DWORD selFrom = 0, selTo = 0;      // and where
-    bool work = false;                 // its end would lose something
+    // While on hold
+    std::map<int, std::wstring> texts; // what was in the text fields that all dialogs share, by slot
+    int focus = -1;                    // slot of the field that had the keyboard; -1 for none
+    DWORD selFrom = 0, selTo = 0;      // the selection in that field
+    bool work = false;                 // closing it would lose something
 
     // Confirm
     std::wstring title, body, button;
     bool danger = false;
     bool reauth = false;             // asks for the password
-    std::function<void()> onConfirm; // closes the dialog itself
-    std::wstring altButton;          // a second choice
+    std::function<void()> onConfirm; // has to close the dialog
+    std::wstring altButton;          // label of a second choice; empty for none
     std::function<void()> altAction;
     bool okOnly = false;
     bool needCode = false;
-    std::string codeAction; // what the code is for: "delete_server", "transfer"
-    int codeState = -1;     // -1 not known, 0 a code is needed, 1 it was e-mailed, 2 none needed
-    long long msgPreview = 0;
+    std::string codeAction;   // what the code is for: "delete_server", "transfer"
+    int codeState = -1;       // -1 not known, 0 a code is needed, 1 it was e-mailed, 2 none needed
+    long long msgPreview = 0; // id of the message that the question shows; 0 for none
 
-    // Invite: the code. AddServer: the link that opened it. TwoFactor: the authenticator address, its secret and its
-    // symbol
+    // Invite: the code. AddServer: the link that opened it. TwoFactor: the address for the authenticator app, its
+    // secret and its QR code
     std::string code;
     std::string secret;
     qr::Code qr;
@@ -91,16 +91,16 @@ struct ModalState {
     // Moderation
     int action = ModAction::Ban;
     long long seconds = 0;
-    bool stays = false; // who is banned, as a member
+    bool stays = false; // Ban: the banned user remains a member
 
     // CreateChannel
     int newKind = 0; // 0 text, 2 voice, 4 category
     long long newParent = 0;
 
     // ServerSettings
-    std::vector<Rec> rows; // of the page's list
-    bool rowsMore = false;
-    long long roleSel = 0; // below 0: minus the id of a role that was just created and is not known yet
+    std::vector<Rec> rows; // the list that the page shows
+    bool rowsMore = false; // the service has more of them
+    long long roleSel = 0; // selected role; negative for a new role whose record hasn't come yet
     long long roleLoaded = 0;
     unsigned long long rolePerms = 0;
     int roleColor = 0;
@@ -120,7 +120,7 @@ struct ModalState {
     long long chPermRole = 0;
 
     // Settings
-    int savedBannerColor = -2; // what the service has while g_me holds an edited one; -2: not editing
+    int savedBannerColor = -2; // the service's value while g_me has the edited one; -2 while it isn't edited
     int bannerPreset = 0;
 
     // Report
@@ -130,16 +130,16 @@ struct ModalState {
     int reportSent = 0;
     long long reportId = 0;
 
-    // Only its own buttons close it.
+    // True if only its own buttons close it.
     bool mustAnswer() const { return kind == Mo::VerifyServer || (kind == Mo::Terms && required); }
 };
 
-extern ModalState g_mo;
-extern std::vector<ModalState> g_moStack; // on hold under what opened above them, newest last
+extern ModalState g_mo;                   // the open dialog; Mo::None if there is none
+extern std::vector<ModalState> g_moStack; // dialogs on hold below it, the newest last
 
-std::vector<ModalState*> openDialogs(); // g_mo, also while it has no kind, then those on hold
+std::vector<ModalState*> openDialogs(); // g_mo, even if no dialog is open, then those on hold
 
-// The dialog of that kind, be it open or on hold under another one; null when there is none.
+// Returns the dialog of that kind, open or on hold; null if there is none.
 inline ModalState* findModal(Mo kind) {
     if (g_mo.kind == kind) return &g_mo;
     for (ModalState& held : g_moStack)
@@ -147,17 +147,17 @@ inline ModalState* findModal(Mo kind) {
     return nullptr;
 }
 
-void openModal(Mo kind);    // as the only one; drops what was open
-void openSubModal(Mo kind); // over the open one, which comes back afterwards
-void openUnasked(Mo kind);  // when the service says so: as the only one, unless that would lose something
+void openModal(Mo kind);    // closes all others first
+void openSubModal(Mo kind); // above the open dialog, which is on hold until this one closes
+void openUnasked(Mo kind);  // like openModal; but like openSubModal if closing the others would lose something
 
-// Over the open dialog. Set altButton, needCode and the like right after it.
+// Asks a question above the open dialog. Set g_mo.altButton, needCode and the like right after it.
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                 bool reauth, std::function<void()> onConfirm);
 
-bool holdsWork(); // to close the open dialogs would lose something
+bool holdsWork(); // closing all dialogs, open and on hold, would lose something
 void closeModal();
-void closeAllModals();         // those on hold, too
-void tryCloseModal();          // the user's wish: unsaved changes are warned about first
-void escapeModal();            // the same by Esc
-void backToSettings(int page); // after a dialog that this page had asked for; what is open now stays if it holds work
+void closeAllModals();         // also those on hold
+void tryCloseModal();          // when the user wants to close it: warns first if changes would be lost
+void escapeModal();            // the same for the Esc key
+void backToSettings(int page); // after a dialog that was opened from that page; does nothing if work would be lost

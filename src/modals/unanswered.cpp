@@ -7,10 +7,10 @@ const wchar_t* const ANSWER_LOST = L"The connection was lost before the answer c
 const wchar_t* const NEVER_ANSWERED = L"Quorvel hasn't answered. This may have gone through.";
 
 static struct Outcome {
-    Mo kind = Mo::None;
+    Mo kind = Mo::None; // of the dialog that has sent the request
     std::function<bool()> carriedOut;
     std::function<void()> finish;
-    bool lost = false;
+    bool lost = false; // the connection was lost before the answer
 } g_outcome;
 
 void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish) {
@@ -23,7 +23,7 @@ bool outcomeUnknown() { return g_outcome.lost && g_outcome.kind == g_mo.kind; }
 
 static void release(ModalState& dialog, const wchar_t* why) {
     dialog.loading = false;
-    if (dialog.kind == Mo::ServerSettings) return; // those ask for their list again
+    if (dialog.kind == Mo::ServerSettings) return; // its pages ask for their lists again
     if (dialog.kind == Mo::Settings) g_settingsMsgBad = true;
     (dialog.kind == Mo::Settings ? g_settingsMsg : dialog.msg) = why;
 }
@@ -36,7 +36,7 @@ void dialogsLostConnection() {
     }
 }
 
-// The records may show by now that all is well.
+// If the records show that the request was carried out after all, finishes as if its answer had come.
 void dialogsWaitInVain() {
     for (ModalState* dialog : openDialogs())
         if (dialog->loading.inVain()) release(*dialog, NEVER_ANSWERED);

@@ -1,19 +1,20 @@
-// A dialog whose answer went with the connection: its request may have been carried out, or may never have arrived.
-// Called by dialogs that can tell from the records, after they have sent; the roof tells of the connection. UI thread.
-// Nothing is ever sent again from here: that is the user's decision.
+// Dialogs whose request got no answer, because the connection was lost or the service was too slow. The request may
+// have been carried out or not; some dialogs can tell from the records. Nothing is sent again: the user decides that.
+// UI thread.
 #pragma once
 #include <functional>
 
-// For the error line of whatever waited.
-extern const wchar_t* const ANSWER_LOST;    // with the connection
-extern const wchar_t* const NEVER_ANSWERED; // on a good one
+// Texts for the error line of the dialog or form that waited.
+extern const wchar_t* const ANSWER_LOST;    // the connection was lost
+extern const wchar_t* const NEVER_ANSWERED; // the service didn't answer in time
 
-// `carriedOut` is asked when the next connection has brought its records. Yes: `finish` does what the answer would have
-// done, by default close the dialog. No: the dialog stays as it is and says so.
+// Call it right after dialogSend. If the answer never comes, `carriedOut` tells from the records whether the request
+// was carried out. If so, `finish` does what the answer would have done (by default it closes the dialog); otherwise
+// the dialog stays open and says so.
 void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish = {});
-void forgetOutcome();  // another dialog opens
-bool outcomeUnknown(); // until then the dialog must not send: it would make a second server
+void forgetOutcome();  // when another dialog opens
+bool outcomeUnknown(); // until the records have come the dialog must not send again: it might create a second server
 
-void dialogsLostConnection(); // they wait no more
-void dialogsWaitInVain();     // neither does a dialog whose answer is long due
-void dialogsGotRecords();
+void dialogsLostConnection();
+void dialogsWaitInVain(); // when requests have waited too long
+void dialogsGotRecords(); // after "ready"

@@ -1,4 +1,4 @@
-// The Publish tab: what the plugin can do, its place in the library, and deleting it.
+// The Publish tab: what the plugin can do, publishing it in the library, and deleting it.
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"

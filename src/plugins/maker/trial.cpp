@@ -1,4 +1,5 @@
-// The Test panel: one event is tried on the service, and what it would do is listed step by step. Also "Can do".
+// The Test panel: lets the service run one event without posting anything, and lists its steps. Also the "Can do"
+// panel.
 #include "base/text.h"
 #include "modals/requests.h"
 #include "plugins/canvas/codebox.h"
@@ -38,7 +39,7 @@ void offerEvents(RECT box) {
     openDropdown(std::move(rows), box, box.right - box.left, g_ped.handlers.size() > 8, plEventToTest());
 }
 
-// Empty for an event that is given no text.
+// The label of the text field for the event's input; empty if the event has none.
 std::wstring textLabel(const PlNode& event) {
     const std::string on = gv(event, "on");
     if (on == "command") return L"Words after /" + W(gv(event, "name")) + L"  ({args})";
@@ -69,7 +70,7 @@ void paintInputs(PlPage& page, const PlNode& event) {
            !g_ped.testing);
 }
 
-// ---- what came of it ----
+// ---- what it would do ----
 
 void showBlock(const PlPath& path) {
     const PlNode* block = plAt(path);
@@ -96,7 +97,7 @@ void paintError(PlPage& page) {
 struct StepLook {
     Ic icon;
     COLORREF colour;
-    bool strong = false; // people would notice it
+    bool strong = false; // for steps that people in the server would notice
 
     HFONT font() const { return F[strong ? FONT_SMALL : FONT_CAPTION]; }
 };
@@ -111,7 +112,7 @@ StepLook lookOf(const std::string& kind) {
     return {Ic::Info, C.textMuted};
 }
 
-// A run may have a thousand steps: they are measured once for each width.
+// Measures the steps only once for each width, as a run may have a thousand of them.
 const std::vector<int>& stepHeights(int width) {
     static std::pair<int, float> measuredFor;
     std::vector<int>& heights = g_ped.testStepHeights;

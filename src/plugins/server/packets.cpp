@@ -1,4 +1,4 @@
-// What the service tells about plugins, and what a lost connection or a sign-out does to the requests that wait.
+// Handles the service's packets about plugins, and what a lost connection or a sign-out means for pending requests.
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "modals/asked.h"
@@ -22,7 +22,7 @@ static std::vector<Rec> recordsWith(const Pkt& p, const char* key) {
 
 // ---- a server's plugins ----
 
-static bool settingsOpen() { // also under a question
+static bool settingsOpen() { // true also while they are on hold below a question
     const ModalState* settings = findModal(Mo::ServerSettings);
     return settings && g_plv.gid && settings->target == g_plv.gid;
 }
@@ -35,13 +35,13 @@ static void followForm() {
     plFollowForm(*now);
 }
 
-// The list has the plugin that the form is there to add.
+// True if the form for adding a plugin is open, and the server already has that plugin.
 static bool addedAlready() {
     auto same = [](const Rec& plugin) { return rg(plugin, "pid") == rg(g_plv.formPlugin, "pid"); };
     return g_plv.view == PLV_FORM && g_plv.formMode == PLFORM_ADD && std::ranges::any_of(g_plv.installed, same);
 }
 
-static bool g_formInDoubt = false; // it was open when the connection was lost
+static bool g_formInDoubt = false; // a form was open when the connection was lost: it may have been sent
 
 static void onServer(const Pkt& p) {
     if (toI(p.g("gid")) != g_plv.gid) return;
@@ -76,12 +76,12 @@ static void onCommands(const Pkt& p) {
     acCompute();
 }
 
-static void onCommandsChanged(const Pkt& p) { // the next "/" asks again
+static void onCommandsChanged(const Pkt& p) { // the client asks for them again when the user next types "/"
     g_plCmds.erase(toI(p.g("gid")));
     g_plCmdsReq.erase(toI(p.g("gid")));
 }
 
-// ---- the maker's ----
+// ---- the plugin maker ----
 
 static bool isOpenInMaker(const Rec& plugin) { return g_ped.open && toI(rg(plugin, "pid")) == g_ped.pid; }
 
@@ -94,6 +94,7 @@ static void markSaved(long long pid, int version) {
     g_ped.dirtyAt = -1;
 }
 
+// True if this plugin in the list is the one whose save got no answer: it is new, or newer, and has the same content.
 static bool isLostSave(const Rec& plugin) {
     auto same = [&](const Rec& known) { return rg(known, "pid") == rg(plugin, "pid"); };
     bool newer = g_ped.pid ? toI(rg(plugin, "pid")) == g_ped.pid && toI(rg(plugin, "latest")) > g_ped.version
@@ -105,7 +106,7 @@ static bool isLostSave(const Rec& plugin) {
            plCodeJsonOf(settings, handlers, &drafts) == g_ped.sentJson;
 }
 
-// The list tells what became of a save or a deletion whose answer was lost.
+// Finds out from the list of my plugins what became of a save or a deletion whose answer was lost.
 static void settleDoubts(const std::vector<Rec>& mine) {
     if (std::exchange(g_plSaveInDoubt, -1) == g_plResets) {
         auto saved = std::ranges::find_if(mine, isLostSave);
@@ -115,11 +116,11 @@ static void settleDoubts(const std::vector<Rec>& mine) {
     if (g_plDeleteOf == g_plResets && std::ranges::none_of(mine, isOpenInMaker)) plShowStartScreen();
 }
 
-// It may have been saved or deleted on another device.
+// Updates the open plugin if it was saved or deleted on another device.
 static void followMine() {
     if (!g_ped.open || !g_ped.pid) return;
     const Rec* plugin = plMine(g_ped.pid);
-    if (!plugin) { // from now on it is a new one
+    if (!plugin) { // deleted: saving it will make a new one
         g_ped.pid = g_ped.version = g_ped.installs = 0;
         g_ped.published = false;
         return;
@@ -144,23 +145,23 @@ static void onMine(const Pkt& p) {
     plSendHeldSave();
 }
 
-// The save that was answered is that of the open plugin. It may have been let go since.
+// True if the answered request is a save of the plugin that is open now. Closing a plugin withdraws its requests.
 static bool savesOpenOne() { return request().type == "pl_save" && !isWithdrawn(); }
 
-// The list comes anew a little later. Until then "My plugins" opens what was saved, not what it has replaced.
+// Puts the saved plugin into the list of my plugins, so that "My plugins" opens it until the service sends a new list.
 static void keepSaved(Rec plugin, const Pkt& answer) {
     plugin["pid"] = answer.g("pid");
     plugin["latest"] = answer.g("ver");
     auto same = [&](const Rec& known) { return rg(known, "pid") == rg(plugin, "pid"); };
     auto known = std::ranges::find_if(g_plMine, same);
     if (known == g_plMine.end()) known = g_plMine.insert(known, Rec());
-    plugin.merge(*known); // whether it is published, and the like
+    plugin.merge(*known); // keeps fields that the request hasn't got, such as whether it is published
     *known = std::move(plugin);
 }
 
 static void takeSaved(const Pkt& p) {
     markSaved(toI(p.g("pid")), (int)toI(p.g("ver")));
-    if (plJson() != g_ped.savedJson) return; // what was edited meanwhile has a check of its own
+    if (plJson() != g_ped.savedJson) return; // edited meanwhile: the new version gets a check of its own
     g_ped.checkedJson = g_ped.savedJson;
     g_ped.checked = true;
     g_ped.caps = p.g("caps");
@@ -180,10 +181,10 @@ static void onSaved(const Pkt& p) {
     if (waiting) toast(title, L"", GREEN, Ic::Check, 2600);
     else toast(title, L"Servers get it now - or approve it first if it can do more.", GREEN, Ic::Check, 3200);
     plAskMine();
-    // Runs it at once unless something was edited meanwhile. Whoever is in another dialog by now stays there.
+    // Runs it now, or asks first if something was edited meanwhile. A user who is in another dialog by now stays there.
     if (!waiting || (g_mo.kind != Mo::PluginMaker && g_mo.kind != Mo::None)) return;
     plAskDiscard(std::move(waiting));
-    if (g_mo.kind == Mo::PluginMaker) plDeselect(); // the next keys are still meant for the plugin before
+    if (g_mo.kind == Mo::PluginMaker) plDeselect(); // keys that the user still types were meant for the previous plugin
 }
 
 static void onChecked(const Pkt& p) {
@@ -203,7 +204,7 @@ static void onTested(const Pkt& p) {
     g_ped.testSteps.clear();
     g_ped.testStepHeights.clear();
     g_ped.testLit.clear();
-    if (!g_ped.testErr.empty()) { // variables and data stay those of the last good run
+    if (!g_ped.testErr.empty()) { // keeps the variables and data of the last successful run
         g_ped.testStepCount = -1;
         if (!p.g("at").empty()) g_ped.errPath = plPathOf(p.g("at"));
         return;
@@ -237,7 +238,7 @@ bool plOnPacket(Pkt& p) {
 
 static bool isStorage(const std::string& ctx) { return ctx == "pl_storage_set" || ctx == "pl_storage_unlink"; }
 
-// The open form is the one that was sent, and nothing has been changed in it since.
+// True if the open form is the one that was sent, and the user has changed nothing in it since.
 static bool isOfForm(const Pkt& sent) {
     if (g_plv.view != PLV_FORM) return false;
     if (g_plv.formMode == PLFORM_ADD)
@@ -249,7 +250,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
     if (isStorage(ctx)) {
         if (request().g("gid") == std::to_string(g_plv.gid)) plCloseStorageForm();
     } else if (ctx == "pl_publish") {
-        if (!isWithdrawn()) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
+        if (!isWithdrawn()) g_ped.published = !g_ped.published; // until the new list of my plugins comes
         plAskMine();
     } else if (ctx == "pl_delete") {
         if (g_plDeleteOf == g_plResets) {
@@ -274,18 +275,18 @@ static void refused(const std::string& ctx, const std::wstring& message) {
         constexpr unsigned AGAIN_AFTER_MS = 5000;
         g_ped.checkedJson.clear();
         SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, AGAIN_AFTER_MS, nullptr);
-        if (std::exchange(g_ped.checkRefused, true)) return; // he has been told
+        if (std::exchange(g_ped.checkRefused, true)) return; // the user already knows
     }
     if (ctx == "pl_cmds") g_plCmdsReq.insert(-toI(request().g("gid")));
     if (ctx == "pl_server" || ctx == "pl_library" || ctx == "pl_logs") g_plv.refusal = message;
     if (!isStorage(ctx) || g_mo.kind != Mo::ServerSettings) return toastErr(message);
     g_settingsMsg = message;
     g_settingsMsgBad = true;
-    plScrollToTop(); // where the status line is
+    plScrollToTop(); // to the status line
 }
 
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message) {
-    if (ctx == "command") return ok; // one that ran shows what it did by itself
+    if (ctx == "command") return ok; // a command shows its effect by itself, a refusal has to be shown
     if (!ctx.starts_with("pl_")) return false;
     if (ctx == "pl_storage_busy") toast(message, L"", C.textMuted, Ic::Folder, 2000);
     else if (ok) succeeded(ctx, message);
@@ -307,7 +308,7 @@ void plStopWaiting() {
 
 void plWaitInVain() {
     if (!g_ped.heldSave || g_ped.saving) return;
-    g_ped.heldSave.reset(); // it must not go to the servers with some later answer
+    g_ped.heldSave.reset(); // otherwise a later answer would still send it
     g_plAfterSave = nullptr;
     toastErr(L"Quorvel didn't answer, so your plugin isn't saved yet.");
 }
