@@ -1,4 +1,4 @@
-// Sound devices, on the desktop library's drivers that play into a file, record from one, or do neither.
+// Sound devices, with SDL's drivers that play into a file, record from one, or do neither.
 #include "support.h"
 
 #include "platform/internal.h"
@@ -125,7 +125,7 @@ TEST_F(Audio, RecordsIntoTheBuffersInOrder) {
 }
 
 TEST_F(Audio, OpeningAndClosingNeverHangs) {
-    // As in a call: one thread records while another plays, and both come and go.
+    // As in a call: one thread records while another plays, and both open and close their devices.
     const auto rounds = [&](bool capture, int count) {
         HANDLE done = CreateEventW(nullptr, FALSE, FALSE, nullptr);
         string data(512, 'x');

@@ -13,13 +13,13 @@ using namespace std::string_literals;
 
 namespace {
 
-std::atomic<size_t> g_largest{0}; // allocation since it was last set to zero
+std::atomic<size_t> g_largest{0}; // largest allocation since it was last set to 0
 
 void putBig(string& s, size_t at, uint32_t v) {
     for (int i = 0; i < 4; i++) s[at + size_t(i)] = char(v >> (24 - 8 * i));
 }
 
-// How far the memory of the process rises while something is done, in MB.
+// Returns by how many MB the memory of the process rises at most during the work.
 template <class Work>
 long peakOf(Work work) {
     auto highest = [] {
@@ -28,13 +28,13 @@ long peakOf(Work work) {
         for (string word; status >> word && word != "VmHWM:";) {}
         return status >> kb, kb >> 10;
     };
-    std::ofstream("/proc/self/clear_refs") << "5"; // forgets the peaks before
+    std::ofstream("/proc/self/clear_refs") << "5"; // resets the peak
     long before = highest();
     work();
     return highest() - before;
 }
 
-std::unique_ptr<Bitmap> decode(const string& bytes) { // null when it is unreadable
+std::unique_ptr<Bitmap> decode(const string& bytes) { // null if it is unreadable
     auto b = std::make_unique<Bitmap>(1, 1);
     cairo_surface_destroy(std::exchange(b->surface, nullptr));
     if (decodeInto(b.get(), bytes)) return b;
@@ -67,7 +67,7 @@ TEST(Codecs, Bmp) {
     for (int h : {2, -2})
         for (int bits : {24, 32}) {
             string s = bmp(2, h, bits);
-            s[54 + 2] = char(200); // red of the first pixel that is stored
+            s[54 + 2] = char(200); // red of the first stored pixel
             auto b = decode(s);
             EXPECT_EQ(pixel(*b, 0, h > 0 ? 1 : 0), 0xFFC80000u);
             EXPECT_EQ(pixel(*b, 0, h > 0 ? 0 : 1), 0xFF000000u); // opaque although its fourth byte is 0
@@ -112,7 +112,7 @@ TEST(Codecs, GifFrames) {
     EXPECT_EQ(still->SelectActiveFrame(0), Ok);
     EXPECT_EQ(still->SelectActiveFrame(1), InvalidParameter);
 
-    // Red everywhere; a green corner that is taken back; a blue one that is cleared; then nothing new.
+    // Red everywhere; a green corner that is reverted; a blue one that is cleared; then nothing new.
     auto b = decode(
         gif(4, 4, {{0, 0, 4, 4, 0, 0, 1}, {0, 0, 2, 2, 1, 5, 3}, {2, 2, 2, 2, 2, 20, 2}, {0, 0, 1, 1, CLEAR, 7, 0}}));
     ASSERT_EQ(b->GetFrameCount(), 4u);
@@ -129,14 +129,14 @@ TEST(Codecs, GifFrames) {
     auto rows = decode(gif(4, 16, {{0, 0, 4, 16, 0, 0, 0}}, true));
     for (int y = 0; y < 16; y++) EXPECT_EQ(pixel(*rows, 0, y), y % 8 ? 0xFF00FF00u : 0xFFFF0000u) << y;
     EXPECT_EQ(decode(gif(2, 2, std::vector<GifFrame>(700, {0, 0, 2, 2, 0, 1, 0})))->GetFrameCount(), 600u);
-    // Frames of 36 megapixels from a few bytes: after the third it is enough.
+    // Frames of 36 megapixels from a few bytes: the limit is reached after the third.
     EXPECT_EQ(decode(gifOfMany(5, 2, 2, {0, 0, 6000, 6000, 0, 1, 0}))->GetFrameCount(), 3u);
 }
 
 TEST(Codecs, PhotosStandUprightHoweverTheCameraWasHeld) {
     constexpr int W = 32, H = 16;
     Bitmap stored(W, H);
-    for (int i = 0; i < 64; i++) stored.SetPixel(i % 8, i / 8, Color(255, 255, 255, 255)); // its first corner
+    for (int i = 0; i < 64; i++) stored.SetPixel(i % 8, i / 8, Color(255, 255, 255, 255)); // marks the first corner
     const string plain = qv::encodeJpeg(stored, 100);
     const struct {
         int held;
@@ -164,7 +164,7 @@ TEST(Codecs, PhotosStandUprightHoweverTheCameraWasHeld) {
     }
 }
 
-// A few bytes can claim any size. They must fail before memory is taken for it.
+// A few bytes can claim any size. They must fail before memory is allocated for it.
 TEST(Codecs, LargeClaimsCostNothing) {
     string png = qv::encodePng(*gradient(8, 8)), jpeg = qv::encodeJpeg(*gradient(8, 8), 85);
     size_t sof = jpeg.find("\xFF\xC0");
@@ -197,7 +197,7 @@ TEST(Codecs, AHugePictureNeverExistsInFull) {
         SCOPED_TRACE(kind.name);
         const string file = kind.make(SIDE);
         qv::Picture p;
-        const bool collects = kind.name == std::string_view("progressive JPEG"); // its parts, until the last has come
+        const bool collects = kind.name == std::string_view("progressive JPEG"); // keeps its parts until the last one
         EXPECT_LT(peakOf([&] { p = qv::decodeWithinBudget(file, {.still = 500}); }), collects ? 60 : 20);
         ASSERT_TRUE(p.bitmap);
         EXPECT_EQ(p.size.cx, SIDE);
@@ -207,7 +207,7 @@ TEST(Codecs, AHugePictureNeverExistsInFull) {
                 EXPECT_NEAR(pixel(*p.bitmap, at, at) >> shift & 255, wanted >> shift & 255, 2) << at;
         EXPECT_FALSE(qv::decodeWithinBudget(file.substr(0, file.size() / 8), {.still = 500}).bitmap);
     }
-    EXPECT_EQ(qv::decodeWithinBudget(stripedPng(4200, false), {}).bitmap->GetWidth(), 2100u); // as large as may be
+    EXPECT_EQ(qv::decodeWithinBudget(stripedPng(4200, false), {}).bitmap->GetWidth(), 2100u); // as large as allowed
 }
 
 TEST(Codecs, NoPictureTakesLongerThanItMay) {
@@ -222,7 +222,7 @@ TEST(Codecs, NoPictureTakesLongerThanItMay) {
             EXPECT_LT(worked() - before, 0.5) << kind.name;
         }
     }
-    // What there is of an animation by then moves.
+    // An animation plays with the frames that were decoded by then.
     const string file = gifOfMany(100, 800, 800, {0, 0, 800, 800, 0, 1, 0});
     const double before = worked();
     EXPECT_EQ(qv::decodeWithinBudget(file, {.moving = 100}).bitmap->GetFrameCount(), 100u);
@@ -238,7 +238,7 @@ string damaged(string file, std::mt19937& random) {
     const auto at = [&] { return 4 + random() % (file.size() - 4); };
     switch (random() % 8) {
     case 0: return file.substr(0, random() % file.size());
-    case 1: // nothing but the signature is right
+    case 1: // only the signature is right
         for (size_t i = 4; i < file.size(); i++) file[i] = char(random());
         return file;
     case 2: file.erase(at(), random() % 64); break;
@@ -251,7 +251,7 @@ string damaged(string file, std::mt19937& random) {
 
 } // namespace
 
-// With QV_DAMAGE=600 it goes on for ten minutes, other damages each time. The file that it ends at is ./damaged then.
+// QV_DAMAGE=600 runs it for ten minutes with random damage. If it crashes, the file that caused it is ./damaged.
 TEST(Codecs, DamagedFiles) {
     const char* seconds = getenv("QV_DAMAGE");
     std::mt19937 random(seconds ? std::random_device()() : 7);

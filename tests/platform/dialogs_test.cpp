@@ -1,5 +1,5 @@
-// What goes through the desktop: choosing files, opening, the clipboard, installed files.
-// Small scripts stand in for the desktop's programs; each writes down its arguments.
+// Features of the desktop: choosing files, opening links, the clipboard, installed files.
+// Small scripts replace the desktop's programs; each writes down its arguments.
 #include "driver/driver.h"
 #include "portal.h"
 #include "support.h"
@@ -20,7 +20,7 @@ struct Desktop : testing::Test {
     void program(const string& name, const string& script) {
         folder.write(name, "#!/bin/sh\nprintf '%s\\n' \"$@\" >" + folder / "said\n" + script + "\n", 0755);
     }
-    // The arguments of the last program, one a line; waits for a program that runs by itself.
+    // Returns the arguments of the last program, one per line; waits for a program that runs in the background.
     string said() {
         for (int i = 0; i < 500 && folder.read("said").empty(); i++) Sleep(10);
         string text = folder.read("said");
@@ -60,7 +60,7 @@ TEST_F(Chooser, SeveralFiles) {
     EXPECT_EQ(chosen(25), wstring(L"/Users/tovi\0a.png\0b.txt\0", 25));
     EXPECT_EQ(ofn.nFileOffset, 12);
 
-    // Recent files come from anywhere.
+    // Recent files may be in any folder.
     program("zenity", "printf '/home/u/a/x\\n/home/u/ab/y\\n'");
     EXPECT_TRUE(GetOpenFileNameW(&ofn));
     EXPECT_EQ(chosen(18), wstring(L"/home/u\0a/x\0ab/y\0", 18));
@@ -82,10 +82,11 @@ TEST_F(Chooser, ProposedNameIsOnlyAName) {
 
     std::filesystem::remove(folder / "zenity");
     program("kdialog", "echo /tmp/a");
-    wcscpy(buffer, L"../\n...--x"); // what begins with a dot is hidden, and shells and desktops obey some of it
+    // Names with a dot at the beginning are hidden, and some characters have a meaning for shells and desktops.
+    wcscpy(buffer, L"../\n...--x");
     ofn.lpstrTitle = nullptr;
     EXPECT_TRUE(GetSaveFileNameW(&ofn));
-    EXPECT_EQ(said(), "--title=Save\n--getsavefilename\n/tmp/--x\n"); // where one has saved before
+    EXPECT_EQ(said(), "--title=Save\n--getsavefilename\n/tmp/--x\n"); // in the folder of the last saved file
 }
 
 TEST_F(Chooser, ShowsTheUsersOwnFiles) {
@@ -104,7 +105,7 @@ TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
         e.button = {.type = type, .windowID = main.w->sdlId, .button = SDL_BUTTON_LEFT};
         SDL_PushEvent(&e);
     };
-    button(SDL_MOUSEBUTTONDOWN); // opens it
+    button(SDL_MOUSEBUTTONDOWN); // opens the dialog
     ASSERT_TRUE(runUntil([&] { return main.count(WM_LBUTTONDOWN); }));
     for (Uint32 type : {SDL_MOUSEBUTTONUP, SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) button(type);
     SDL_Event key = {};
@@ -177,13 +178,13 @@ TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
         Portal portal(nullptr, outcome);
         bus.set(portal.address.c_str());
         programs.set(folder.path.c_str());
-        const bool asksAgain = outcome == Portal::NOT_SHOWN; // else no second dialog does
+        const bool asksAgain = outcome == Portal::NOT_SHOWN; // otherwise no second dialog opens
         EXPECT_EQ(GetOpenFileNameW(&ofn), asksAgain) << outcome;
         EXPECT_EQ(folder.read("said").empty(), !asksAgain) << outcome;
     }
 }
 
-// GTK's portal says of a dialog that was closed by its title bar what others say of one that can't be shown.
+// GTK's portal gives the same answer for a dialog closed by its title bar as others for one that can't be shown.
 TEST_F(Chooser, WhatWasClosedIsNotFollowedByAnother) {
     Window main;
     ofn.hwndOwner = main.w;
@@ -238,7 +239,7 @@ TEST(Gnome, TellsWhenTheUserTouchedAnythingLast) {
     EXPECT_LT(qv_untouchedOnGnome(), Portal::IDLE_MS + 60000);
 }
 
-// As where the desktop shows it on the screen of another session.
+// As if the desktop showed the dialog on the screen of another session.
 TEST_F(Chooser, WhatShowsNowhereLetsOneWriteAndIsWithdrawn) {
     Window main;
     ofn.hwndOwner = main.w;
@@ -264,7 +265,7 @@ TEST_F(Chooser, WhatShowsNowhereLetsOneWriteAndIsWithdrawn) {
     EXPECT_EQ(main.count(WM_KEYDOWN), 0);
 }
 
-// The microphone's thread asks for the key of push to talk, and nobody sees it let go in another program's window.
+// The microphone's thread checks the push-to-talk key, and its release in another program's window can't be seen.
 TEST_F(Chooser, NoKeyCountsAsHeldMeanwhileNorAfterwards) {
     Window main;
     const auto key = [&](Uint32 type) {
@@ -320,7 +321,7 @@ TEST_F(Desktop, Opening) {
         {L"mailto:a@b.c", "mailto:a@b.c\n"},
         {L"\\home\\tovi\\a b.png", "/home/tovi/a b.png\n"},
     };
-    EXPECT_EQ(ShellExecuteW(nullptr, L"open", cases[0].target, nullptr, nullptr, 1), 0); // no opener there
+    EXPECT_EQ(ShellExecuteW(nullptr, L"open", cases[0].target, nullptr, nullptr, 1), 0); // there is no such program
     program("open", "");
     EXPECT_GT(ShellExecuteW(nullptr, L"open", L"https://a.b", nullptr, nullptr, 1), 32);
     EXPECT_EQ(said(), "https://a.b\n");
@@ -338,7 +339,7 @@ TEST_F(Desktop, Opening) {
 }
 
 TEST(Clipboard, Text) {
-    Variable driver("SDL_VIDEODRIVER", "dummy"); // unless the window tests have a screen open already
+    Variable driver("SDL_VIDEODRIVER", "dummy"); // unless the window tests have already opened a screen
     ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);
     SDL_SetClipboardText("");
     EXPECT_EQ(qv_clipboardText(), "");
@@ -351,7 +352,7 @@ TEST(Clipboard, Text) {
 
 TEST(Resources, ComeWhole) {
     EXPECT_EQ(qv::installedFile("applogo"), "");
-    // The last of the places, so that a real one beside the program wins.
+    // In the last of the folders, so that a real file beside the program is found first.
     const std::filesystem::path last = qv::exeDir() + "/../Resources";
     std::filesystem::create_directory(last);
     std::ofstream(last / "applogo.png") << string(200000, 'x');

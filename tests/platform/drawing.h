@@ -1,10 +1,11 @@
-// What the drawing tests share: a small memory device context whose pixels can be read.
+// A small memory device context whose pixels can be read, for the drawing tests.
 #pragma once
 #include <gtest/gtest.h>
 
 #include "platform/internal.h"
 
-// They may be written at any time: a surface that cairo believes to be untouched would be drawn as nothing.
+// Returns the pixels, which may also be written at any time: cairo draws nothing from a surface that it considers
+// empty.
 inline uint32_t* pixelsOf(HBITMAP bitmap) {
     cairo_surface_t* surface = static_cast<qv::Bitmap*>(bitmap)->surface;
     cairo_surface_flush(surface);
@@ -31,7 +32,7 @@ struct Canvas {
         SetDCBrushColor(dc, c);
         FillRect(dc, &all, GetStockObject(DC_BRUSH));
     }
-    // The smallest rectangle with every pixel that differs from the background; empty when there is none.
+    // Returns the smallest rectangle with all pixels that differ from the background; empty if there are none.
     RECT ink(uint32_t background = 0) const {
         RECT r{w, h, 0, 0};
         for (int y = 0; y < h; y++)

@@ -41,7 +41,7 @@ TEST(Fonts, SizesAndWeights) {
     }
 }
 
-// The faces that the client asks for stand for those that Debian has.
+// The fonts that the client asks for are replaced by those that Debian has.
 TEST(Fonts, Families) {
     struct {
         const wchar_t *asked, *drawn;
@@ -53,7 +53,7 @@ TEST(Fonts, Families) {
         EXPECT_NE(width(asked, text), width(other, text));
         for (HFONT f : {asked, drawn, other}) DeleteObject(f);
     }
-    // Every weight of the interface is a face of its own, wider than the lighter one.
+    // Every weight of the interface has a font file of its own, wider than the lighter one.
     for (int weight = 400, before = 0; weight <= 800; weight += 100) {
         HFONT f = font(-40, weight);
         EXPECT_GT(width(f, L"millimetre"), before);
@@ -78,7 +78,7 @@ TEST(DrawnText, Measuring) {
     EXPECT_LT(edges[0], edges[1]);
     GetTextExtentExPointW(dc, L"abc", 3, edges[1], &fit, nullptr, nullptr);
     EXPECT_EQ(fit, 2);
-    // Right to left, marks, emoji: as pango tells it for each character.
+    // Right to left, accents, emoji: the same positions as in pango for each character.
     std::wstring mixed = L"ab \u05E9\u05DC\u05D5\u05DD e\u0301x\U0001F600 AVA";
     int n = int(mixed.size());
     std::vector<int> all(size_t(n), 0), offsets = qv::byteOffsets(mixed.data(), mixed.size());
@@ -95,7 +95,7 @@ TEST(DrawnText, Measuring) {
     EXPECT_EQ(fit, 5);
     SelectObject(dc, before);
 
-    // More texts than are kept, and a new font where a deleted one lay: sizes stay right.
+    // More texts than the cache keeps, and a new font in the memory of a deleted one: sizes stay right.
     int wide = width(f, L"text 7");
     for (int i = 0; i < 20500; i++) width(f, std::to_wstring(i));
     EXPECT_EQ(width(f, L"text 7"), wide);
@@ -119,7 +119,7 @@ TEST(DrawnText, PrefixesBreaksAndWrapping) {
     EXPECT_NEAR(measured(L"one\r\ntwo", 0, 0).bottom, 2 * line, 2);
     EXPECT_EQ(measured(L"one\r\ntwo", 0, DT_SINGLELINE).bottom, line);
     RECT wide{0, 0, 500, 500};
-    EXPECT_NEAR(DrawTextW(nullptr, L"one\r\ntwo", -1, &wide, DT_END_ELLIPSIS), line, 1); // cut off, and not folded
+    EXPECT_NEAR(DrawTextW(nullptr, L"one\r\ntwo", -1, &wide, DT_END_ELLIPSIS), line, 1); // cut off, not wrapped
     EXPECT_EQ(measured(L"", 0, 0).bottom, line);
     std::wstring longText = L"several words that need more than one line";
     EXPECT_LE(measured(longText, 100, DT_WORDBREAK).right, 100);
@@ -158,7 +158,7 @@ TEST(DrawnText, StandsWhereItIsAsked) {
         EXPECT_LE(c.ink(0xFFFFFFFF).bottom, 45);
         EXPECT_GT(c.ink(0xFFFFFFFF).right, 70);
     }
-    // What was measured to fit is not cut, whatever the font's size.
+    // A text that was measured to fit is not cut, whatever the font's size.
     for (int size = 10; size < 20; size++) {
         HFONT f = font(-size);
         SelectObject(c.dc, f);
@@ -174,7 +174,7 @@ TEST(DrawnText, StandsWhereItIsAsked) {
         SelectObject(c.dc, qv::defaultFont());
         DeleteObject(f);
     }
-    // No character of a name takes it to a second line.
+    // No character of a name may start a second line.
     c.clear(RGB(255, 255, 255));
     TextOutW(c.dc, 10, 5, L"H\u2028H\u2029H", 5);
     EXPECT_LE(c.ink(0xFFFFFFFF).bottom, 5 + 19);
@@ -188,7 +188,7 @@ TEST(DrawnText, StandsWhereItIsAsked) {
     EXPECT_EQ(ink.bottom, 29);
 }
 
-// What is kept looks as when it was drawn first: again, elsewhere, in another colour, and cut by a clip.
+// A cached text looks as when it was drawn first: again, elsewhere, in another colour, and cut by a clip.
 TEST(DrawnText, KeptTextsLookTheSame) {
     Canvas c(300, 40);
     HFONT f = font(-17, 600);

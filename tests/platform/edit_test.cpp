@@ -1,4 +1,4 @@
-// The edit control in a real window: keys and characters come through the loop, as from a keyboard.
+// The edit control in a real window: keys and characters go through the message loop, as from a keyboard.
 #include "support.h"
 
 #include <X11/Xlib.h>
@@ -17,7 +17,7 @@ struct EditControl : testing::Test {
     HWND parent = nullptr, edit = nullptr;
     std::vector<int> notices;
     int parentPaints = 0;
-    std::string painted; // in their order: the parent "p", and a field that tells so "f"
+    std::string painted; // order of painting: "p" for the parent, "f" for a field that reports it
 
     EditControl() {
         now = this;
@@ -39,7 +39,7 @@ struct EditControl : testing::Test {
         SetFocus(edit);
         notices.clear();
     }
-    // Everything that waits is handled; returns when a timer of our own comes.
+    // Handles all waiting messages; returns when its own timer fires.
     void pump(UINT ms = 1) {
         SetTimer(parent, 77, ms, nullptr);
         for (MSG m; GetMessageW(&m, nullptr, 0, 0);) {
@@ -122,11 +122,11 @@ TEST_F(EditControl, ALineBreakIsOneStep) {
     EXPECT_EQ(text(), L"ab\r\ncd");
     mouse(WM_LBUTTONDOWN, 250, 5); // right of the first line
     EXPECT_EQ(caretAt(), 2);
-    select(3, 3); // no caret inside of one
+    select(3, 3); // the caret can't be inside a line break
     type(L"x");
     EXPECT_EQ(text(), L"abx\r\ncd");
     ask(EM_SETLIMITTEXT, 8);
-    key(SDLK_RETURN); // room for half of one
+    key(SDLK_RETURN); // room for only half of a line break
     EXPECT_EQ(text(), L"abx\r\ncd");
 }
 
@@ -157,7 +157,7 @@ TEST_F(EditControl, UndoTakesBackRunsOfTyping) {
     key(SDLK_z, KMOD_LCTRL);
     EXPECT_EQ(text(), L"");
 
-    // Many different edits, each taken back to exactly what was there; only the newest hundred are kept.
+    // Many different edits, each undone to exactly the text before; only the newest hundred are kept.
     make(ES_MULTILINE);
     ask(EM_SETUNDOLIMIT, 100);
     std::vector<wstring> before;
@@ -166,7 +166,7 @@ TEST_F(EditControl, UndoTakesBackRunsOfTyping) {
         const int at = i * 7 % (int(text().size()) + 1);
         select(at, std::min(at + i % 4, int(text().size())));
         ask(EM_REPLACESEL, 1, LPARAM(i % 5 ? L"xyx" : L"\n"));
-        if (text() != old) before.push_back(old); // else there is nothing to take back
+        if (text() != old) before.push_back(old); // otherwise there is nothing to undo
     }
     for (int i = 0; i < 100; i++) {
         EXPECT_TRUE(ask(EM_UNDO));
@@ -224,7 +224,7 @@ TEST_F(EditControl, ArrowsGoTheirWayHoweverTheTextIsRead) {
 
 TEST_F(EditControl, LettersOfSeveralSigns) {
     const struct {
-        const wchar_t *letter, *rest; // of it after a Backspace
+        const wchar_t *letter, *rest; // `rest`: what is left after a Backspace
     } cases[] = {{L"ที่", L"ที"}, {L"कि", L"क"}, {L"é", L""}, {L"👩‍👩‍👧", L""}, {L"🇩🇪", L""}, {L"한", L""}};
     for (const auto& c : cases) {
         make(0, c.letter);
@@ -257,7 +257,7 @@ TEST_F(EditControl, WordsByKeyAndDoubleClick) {
     EXPECT_EQ(text(), L"say hello! ");
 
     const struct {
-        const wchar_t *line, *last, *rest; // the word at the end, and what a Ctrl+Backspace leaves
+        const wchar_t *line, *last, *rest; // `last`: the word at the end; `rest`: what Ctrl+Backspace leaves
     } lines[] = {{L"ภาษาไทยง่ายมาก", L"มาก", L"ภาษาไทยง่าย"},   {L"東京カメラ", L"カメラ", L"東京"},
                  {L"안녕 세계", L"세계", L"안녕 "},           {L"well\u2764\uFE0F", L"\u2764\uFE0F", L"well"},
                  {L"\U0001F44Dfine", L"fine", L"\U0001F44D"}, {L"a.file_name", L"file_name", L"a."}};
@@ -302,7 +302,7 @@ TEST_F(EditControl, WholeEmoji) {
     key(SDLK_BACKSPACE);
     EXPECT_EQ(text(), L"ae\u0301");
 
-    // So do whole words, whatever an emoji is made of.
+    // Whole words move correctly, too, whatever an emoji consists of.
     for (const wstring& emoji : {family, flag, wstring(L"\U0001F44D\U0001F3FD"), wstring(L"\u2764\uFE0F")}) {
         const int end = 3 + int(emoji.size());
         make(0, (L"hi " + emoji + L" ho").c_str());
@@ -328,7 +328,7 @@ TEST_F(EditControl, WrappedLines) {
     const int second = int(ask(EM_LINEINDEX, 1)), third = int(ask(EM_LINEINDEX, 2));
     EXPECT_EQ(ask(EM_LINELENGTH, WPARAM(second)), third - second);
     EXPECT_EQ(ask(EM_EXLINEFROMCHAR, 0, third - 1), 1);
-    EXPECT_EQ(ask(EM_LINELENGTH, 57), 0); // the empty one
+    EXPECT_EQ(ask(EM_LINELENGTH, 57), 0); // the empty line
 
     select(second + 1, second + 1);
     key(SDLK_END);
@@ -345,7 +345,7 @@ TEST_F(EditControl, WrappedLines) {
     ask(EM_REPLACESEL, 0, 0);
     select(3, -1);
     ask(EM_REPLACESEL, 0, LPARAM(L""));
-    EXPECT_EQ(ask(EM_GETFIRSTVISIBLELINE), 0); // nothing is scrolled out of a short text
+    EXPECT_EQ(ask(EM_GETFIRSTVISIBLELINE), 0); // a short text is not scrolled
 }
 
 TEST_F(EditControl, TheEndOfARichLineBelongsToIt) {
@@ -368,7 +368,7 @@ TEST_F(EditControl, ALongLineScrollsSideways) {
         key(SDLK_LEFT);
         ask(EM_GETSCROLLPOS, 0, LPARAM(&scroll));
     }
-    EXPECT_NEAR(placeOf(caretAt()).x, 1 + 98 / 4, 1); // some of what lies before shows again
+    EXPECT_NEAR(placeOf(caretAt()).x, 1 + 98 / 4, 1); // some of the text before it is visible again
     select(3, 100);
     ask(EM_REPLACESEL, 1, 0);
     ask(EM_GETSCROLLPOS, 0, LPARAM(&scroll));
@@ -385,7 +385,7 @@ TEST_F(EditControl, SelectingWithTheMouse) {
     EXPECT_EQ(GetCapture(), nullptr);
     mouse(WM_LBUTTONDOWN, placeOf(1).x, 5, MK_LBUTTON | MK_SHIFT);
     EXPECT_EQ(selection(), Selection(1, 2));
-    SetFocus(nullptr); // a dialog comes up while the button is held
+    SetFocus(nullptr); // a dialog opens while the button is held
     EXPECT_EQ(GetCapture(), nullptr);
     mouse(WM_LBUTTONUP, 0, 0);
 }
@@ -408,7 +408,7 @@ TEST_F(EditControl, ADragBeyondTheEdgeGoesOnWhileTheHandRests) {
     pump(100);
     EXPECT_EQ(restAt(60), 0);
     EXPECT_GT(restAt(120), 0);
-    type(L"x"); // marked by a hand that is back within the text, it would go with the next letter
+    type(L"x"); // with the pointer back inside the text, the selected letters would be replaced by the next one
     EXPECT_EQ(restAt(60), 0);
     EXPECT_GT(restAt(120), 0);
     ReleaseCapture();
@@ -446,8 +446,8 @@ TEST_F(EditControl, Clipboard) {
 }
 
 namespace {
-// Another program in which something was copied. It gives that in parts of so many bytes, or never. Like KWin it puts
-// rubbish into the parts that are fetched before it has read them itself, which takes `readsMs`.
+// Another program in which something was copied. It delivers that in parts of this many bytes, or never. Like KWin it
+// adds rubbish to the parts that are fetched before it has read all of them itself, which takes `readsMs`.
 class OtherProgram {
 public:
     OtherProgram(string text, size_t part, std::vector<const char*> forms = {"UTF8_STRING"}, int readsMs = 20)
@@ -464,7 +464,7 @@ public:
     }
     OtherProgram(const OtherProgram&) = delete;
 
-    std::atomic<int> pictureAsked{0}; // how often
+    std::atomic<int> pictureAsked{0}; // how often a picture was requested
 
 private:
     Atom name(const char* text) { return XInternAtom(display, text, False); }
@@ -499,7 +499,7 @@ private:
         XChangeProperty(display, asked.requestor, asked.property, name("ATOM"), 32, PropModeReplace,
                         (const uint8_t*)all.data(), int(all.size()));
     }
-    void giveNext() { // the last part is an empty one
+    void giveNext() { // the last part is empty
         const size_t n = std::min(part, text.size() - given);
         string bytes = text.substr(given, n);
         if (given && n && GetTickCount() - begunAt < readsMs) bytes += "rubbish";
@@ -560,7 +560,7 @@ TEST_F(EditControl, PastesAPlainText) {
 
 TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
     const string png = string("\x89PNG\r\n\x1A\n\0\4\x93\xE0IDAT", 16) + string(300004, 'x') +
-                       string("\0\0\0\0IEND\xAE\x42\x60\x82\n", 13); // a byte behind its end
+                       string("\0\0\0\0IEND\xAE\x42\x60\x82\n", 13); // one byte after its end
     const struct {
         const char* from;
         std::vector<const char*> forms;
@@ -575,7 +575,7 @@ TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.from);
         const bool isText = std::ranges::count(c.forms, string("UTF8_STRING"));
-        OtherProgram other(png, 4000, c.forms, 100); // the picture is whole only the second time
+        OtherProgram other(png, 4000, c.forms, 100); // only the second time the picture is complete
         make(0);
         key(SDLK_v, KMOD_LCTRL);
         EXPECT_EQ(text().empty(), !isText);
@@ -610,7 +610,7 @@ TEST_F(EditControl, ACopiedTextOutlivesUs) {
     EXPECT_TRUE(eventually([&] { return qv_clipboardOwner() != we; }));
     const unsigned long other = qv_clipboardOwner();
     EXPECT_EQ(qv_clipboardText(), "recovery codes");
-    qv_leaveClipboard(); // what others have copied stays theirs
+    qv_leaveClipboard(); // text copied in other programs is left alone
     EXPECT_EQ(qv_clipboardOwner(), other);
 }
 
@@ -636,7 +636,7 @@ TEST_F(EditControl, MessagesAnswerAsTheyShould) {
     EXPECT_STREQ(buffer, L"find");
 
     type(L"x");
-    EXPECT_TRUE(notices.empty()); // a rich control tells only when asked to
+    EXPECT_TRUE(notices.empty()); // a rich control only sends notifications on request
     EXPECT_EQ(ask(EM_SETEVENTMASK, 0, ENM_CHANGE), 0);
     type(L"y");
     EXPECT_EQ(notices, std::vector<int>{EN_CHANGE});
@@ -646,7 +646,7 @@ TEST_F(EditControl, MessagesAnswerAsTheyShould) {
     EXPECT_EQ(notices, (std::vector<int>{EN_CHANGE, EN_CHANGE, EN_KILLFOCUS}));
 }
 
-// The client keeps its fields while it changes its window around them; blinking is the field's own affair.
+// The client updates its window while its fields stay; the blinking caret is drawn by the field alone.
 TEST_F(EditControl, BlinkingPaintsOnlyTheField) {
     make(0, L"text");
     pump(100);
@@ -671,7 +671,7 @@ TEST_F(EditControl, BlinkingPaintsOnlyTheField) {
     EXPECT_EQ(parentPaints, 0);
 }
 
-// People wait for the letter, not for the frame that it brings about.
+// Users wait for the letter, not for the frame that follows it.
 TEST_F(EditControl, ALetterShowsBeforeItsWindowsFrame) {
     make(ES_MULTILINE, L"text", L"EDIT", 300, lineHeight());
     static WNDPROC before;
@@ -686,7 +686,7 @@ TEST_F(EditControl, ALetterShowsBeforeItsWindowsFrame) {
         while (painted.empty() || painted.back() != 'f') pump();
         return painted == "fpf";
     };
-    int tries = 0; // what the desktop tells a new window makes whole frames, too
+    int tries = 0; // events of the desktop for a new window cause whole frames, too
     while (tries < 50 && !letterFirst(L's')) tries++;
     EXPECT_LT(tries, 50);
     EXPECT_FALSE(letterFirst(L'\r')); // the frame may make the field taller, and the text must not jump
@@ -699,7 +699,7 @@ TEST_F(EditControl, TypingInALongTextIsQuick) {
     ask(EM_EXLIMITTEXT, 0, 100000);
     select(40000, 40000);
     pump();
-    // Against what the first layout of it all costs, so that a slow or busy machine changes nothing.
+    // Compared with the first layout of the whole text, so that a slow or busy machine doesn't matter.
     make(ES_MULTILINE, code.c_str(), L"RICHEDIT50W");
     ULONGLONG start = GetTickCount64();
     ask(EM_GETLINECOUNT);
@@ -714,7 +714,7 @@ TEST_F(EditControl, TypingInALongTextIsQuick) {
     EXPECT_EQ(ask(EM_GETLINECOUNT), 2501);
 }
 
-// --- Code ---------------------------------------------------------------------------------------------------------
+// ---- code ----
 
 namespace {
 constexpr COLORREF INK = RGB(0, 0, 0), PAPER = RGB(255, 255, 255), RED = RGB(255, 0, 0), BLUE = RGB(0, 0, 255);
@@ -739,7 +739,7 @@ struct CodeBox : EditControl {
         ask(EM_GETSCROLLPOS, 0, LPARAM(&p));
         return p;
     }
-    // In the middle of a character's place, where a full block is all ink and a space all paper.
+    // Returns the colour in the middle of a character's cell, where a full block is all ink and a space all paper.
     COLORREF colourOf(int index, int further = 0) {
         UpdateWindow(edit);
         const int x = 10 + at(index).x + 9 + further, y = 10 + at(index).y + 18;
@@ -767,7 +767,7 @@ TEST_F(CodeBox, LongLinesScrollSideways) {
     EXPECT_NEAR(scroll().x, most, 2);
 
     mouse(WM_LBUTTONDOWN, 350, 195), mouse(WM_MOUSEMOVE, -50, 100, MK_LBUTTON), mouse(WM_LBUTTONUP, -50, 100);
-    EXPECT_EQ(scroll().x, 0); // by the bar, which leaves the caret alone
+    EXPECT_EQ(scroll().x, 0); // dragged by the scroll bar, which leaves the caret alone
     EXPECT_EQ(selection(), Selection(101, 101));
 }
 

@@ -22,7 +22,7 @@ struct Files : testing::Test {
         if (search == INVALID_HANDLE_VALUE) return names;
         do names.insert(data.cFileName);
         while (FindNextFileW(search, &data));
-        EXPECT_FALSE(CloseHandle(search)); // not its way out
+        EXPECT_FALSE(CloseHandle(search)); // a search needs another function to close it
         FindClose(search);
         return names;
     }

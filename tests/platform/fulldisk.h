@@ -1,4 +1,4 @@
-// A full disk for the length of a scope, without privileges: what goes beyond the limit is not written, in any file.
+// A full disk while this object exists, without privileges: no file can grow beyond the limit.
 #pragma once
 #include <sys/resource.h>
 

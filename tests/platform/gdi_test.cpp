@@ -12,7 +12,7 @@ TEST(Gdi, SelectingABitmapTurnsTheContextToIt) {
     EXPECT_EQ(dc->saveDepth, 0);
 
     HBRUSH brush = CreateSolidBrush(0);
-    EXPECT_EQ(SelectObject(dc, brush), brush); // only bitmaps and fonts are selected
+    EXPECT_EQ(SelectObject(dc, brush), brush); // only bitmaps and fonts can be selected
     QvDC window;                               // not a memory device context
     EXPECT_EQ(SelectObject(&window, first), first);
     EXPECT_EQ(window.bitmap, nullptr);
@@ -88,16 +88,16 @@ TEST(Gdi, SavedLevels) {
     EXPECT_EQ(c.dc->saveDepth, 2);
     RestoreDC(c.dc, 1);
     EXPECT_EQ(c.dc->saveDepth, 0);
-    RestoreDC(c.dc, -1); // nothing is left, and cairo must not hear of it
+    RestoreDC(c.dc, -1); // nothing is left, and cairo must not be called
     c.clear(0);
     EXPECT_EQ(c.at(0, 0), 0xFF000000u);
 }
 
-// GDI and GDI+ share one stack of states: whatever the order, the clip and the transform come back.
+// Both drawing interfaces share one stack of states: in any order, the clip and the transform are restored.
 TEST(Gdi, ClipReturnsToTheBaseAndMixedStatesUnwind) {
     Canvas c(10, 10);
     cairo_surface_t* surface = static_cast<qv::Bitmap*>(c.bitmap)->surface;
-    c.dc->bind(surface, 2, 2, {2, 2, 8, 8}); // as a child window's
+    c.dc->bind(surface, 2, 2, {2, 2, 8, 8}); // like a child window's
     {
         Gdiplus::Graphics g(c.dc);
         int level = SaveDC(c.dc);
@@ -107,7 +107,7 @@ TEST(Gdi, ClipReturnsToTheBaseAndMixedStatesUnwind) {
         RestoreDC(c.dc, level);
         g.Restore(token);
         token = g.Save();
-        g.ScaleTransform(0, 1); // an animation's first step must not end all drawing
+        g.ScaleTransform(0, 1); // the first step of an animation must not end all drawing
         g.Restore(token);
         g.Clear(Gdiplus::Color(255, 0, 0, 255));
     }
@@ -130,6 +130,6 @@ TEST(Gdi, WhatIsWrittenIntoABitmapIsDrawn) {
     BitBlt(to.dc, 0, 2, 5, 3, from.dc, 0, 0, SRCCOPY);
     EXPECT_EQ(to.at(0, 2), 0xFF112233u);
     EXPECT_EQ(to.at(0, 5), 0u);
-    EXPECT_TRUE(DeleteObject(qv::defaultFont())); // which stays
+    EXPECT_TRUE(DeleteObject(qv::defaultFont())); // the default font can't be deleted
     EXPECT_EQ(qv::defaultFont()->pixelSize, 15);
 }

@@ -92,7 +92,7 @@ TEST(Graphics, CurvesAndArcs) {
     EXPECT_EQ(std::count_if(closed.ops.begin(), closed.ops.end(), [](const auto& op) { return op.type == 2; }), 3);
     EXPECT_EQ(closed.ops.back().type, 3);
 
-    // An arc continues an open figure with a line, and starts one when there is none.
+    // An arc continues an open figure with a line, and starts one if there is none.
     for (bool joined : {true, false}) {
         Canvas c(40, 40);
         Graphics g(c.dc);
@@ -121,7 +121,7 @@ TEST(Graphics, RoundDots) {
     }
 }
 
-// The third time a shape comes out of the store. It must be the one that was drawn first, wherever and however.
+// The third time, a shape comes from the cache. It must look like the first one, at any position and scale.
 TEST(Graphics, KeptShapesLookTheSame) {
     GraphicsPath card, star;
     card.AddArc(0.5f, 0.5f, 12, 12, 180, 90);

@@ -111,7 +111,7 @@ TEST(Image, ShrinksToTheAverage) {
     }
 }
 
-// A scaled copy is kept. Whatever changes the picture must be seen at once.
+// Scaled copies are cached. Each change of the picture must be visible immediately.
 TEST(Image, ScaledCopiesFollowThePicture) {
     Bitmap b(100, 100);
     Canvas c(50, 50);

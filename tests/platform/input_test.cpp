@@ -1,5 +1,5 @@
-// What the desktop's events become: keys, characters, the mouse, dropped files. The events are made by hand and go
-// through the loop.
+// What the desktop's events become: keys, characters, the mouse, dropped files. The events are created by the test and
+// go through the message loop.
 #include "method.h"
 #include "platform/edit_code.h"
 #include "platform/touch.h"
@@ -13,14 +13,14 @@ struct Input : testing::Test {
 
     void SetUp() override { SetFocus(main.w); }
     void TearDown() override {
-        main.answer = child.answer = nullptr; // what they refer to has ended with the test
+        main.answer = child.answer = nullptr; // their variables end with the test
         SetFocus(nullptr);
         qvs().held = {};
     }
     void push(SDL_Event e) {
         if (qv_filterEvent(nullptr, &e)) qv_pushEvent(e);
     }
-    void settle() { // events become messages one by one; the second quiet round is after all that they caused
+    void settle() { // two quiet rounds: all messages and what they caused are handled
         for (int quiet = 0; quiet < 2;) {
             quiet = qvs().pushed.empty() ? quiet + 1 : 0;
             const int before = main.count(WM_APP);
@@ -33,7 +33,7 @@ struct Input : testing::Test {
         e.type = down ? SDL_KEYDOWN : SDL_KEYUP;
         e.key.windowID = main.w->sdlId;
         e.key.repeat = repeat;
-        e.key.keysym = {place, symbol, Uint16(mods), 0xDEAD}; // as the library leaves it
+        e.key.keysym = {place, symbol, Uint16(mods), 0xDEAD}; // as SDL leaves it
         push(e);
     }
     void text(const char* utf8) {
@@ -77,7 +77,7 @@ TEST(VirtualKey, FollowsTheSymbolThenThePlace) {
         SDL_Scancode place;
         int vk;
     } keys[] = {{'q', SDL_SCANCODE_A, 'Q'},   // French letters
-                {0x441, SDL_SCANCODE_C, 'C'}, // Cyrillic es lies on the C key
+                {0x441, SDL_SCANCODE_C, 'C'}, // the Cyrillic es is on the C key
                 {'&', SDL_SCANCODE_1, '1'},
                 {0x431, SDL_SCANCODE_COMMA, VK_OEM_COMMA}, // Cyrillic be
                 {'\'', SDL_SCANCODE_Q, VK_OEM_7},          // Dvorak
@@ -103,7 +103,7 @@ TEST_F(Input, ControlWithALetterIsOneCharacter) {
     ASSERT_TRUE(main.last(WM_KEYDOWN));
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('C'));
     EXPECT_EQ(typed(main), L"\x03");
-    tellPress(main.w->sdlWindow, "c", XModifier::Control); // held by the desktop's sticky keys: no finger is on it
+    tellPress(main.w->sdlWindow, "c", XModifier::Control); // sticky keys: Ctrl counts without being held
     key('c', SDL_SCANCODE_C);
     settle();
     EXPECT_EQ(typed(main), L"\x03\x03");
@@ -125,7 +125,7 @@ TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
     }
     settle();
     EXPECT_EQ(typed(main), L"\x1F\x1F\x1F\x1F");
-    EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('7')); // a shortcut on that key stays one
+    EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('7')); // a shortcut on that key still works
 
     tellPress(main.w->sdlWindow, "comma", XModifier::Control);
     key('.', SDL_SCANCODE_SLASH, KMOD_LCTRL | KMOD_LSHIFT); // Russian
@@ -154,19 +154,19 @@ TEST_F(Input, TheKeypadMovesWithoutNumLock) {
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(VK_NUMPAD0 + 4));
 }
 
-// Else a microphone that it opens would stay open.
+// Otherwise a microphone that this key opens would stay open.
 TEST_F(Input, AKeyOfTheKeypadIsLetGoAsWhatItWasPressed) {
     tellKey(main.w->sdlWindow, "KP_Insert", true, 0);
     key(SDLK_KP_0, SDL_SCANCODE_KP_0);
     settle();
     EXPECT_TRUE(qvs().keys[VK_INSERT]);
-    key(SDLK_KP_0, SDL_SCANCODE_KP_0, KMOD_NUM, false); // a 0 by now
+    key(SDLK_KP_0, SDL_SCANCODE_KP_0, KMOD_NUM, false); // by now the key types a 0
     settle();
     EXPECT_FALSE(qvs().keys[VK_INSERT]);
 }
 
 TEST_F(Input, AShortcutWorksWithTheKeyOfTheKeypadThatWasChosen) {
-    RegisterHotKey(main.w, 1, MOD_CONTROL, VK_INSERT); // as it was told without NumLock
+    RegisterHotKey(main.w, 1, MOD_CONTROL, VK_INSERT); // recorded without NumLock
     tellKey(main.w->sdlWindow, "KP_Insert", true, 0);
     key(SDLK_KP_0, SDL_SCANCODE_KP_0, KMOD_LCTRL);
     settle();
@@ -198,7 +198,7 @@ TEST_F(Input, KeysGoToTheFocusAndRepeat) {
     EXPECT_EQ(main.count(WM_KEYDOWN) + main.count(WM_CHAR), 0);
 }
 
-// What is typed right after a click into a field is meant for that field, however busy the program was.
+// What is typed right after a click into a field belongs to that field, however busy the program was.
 TEST_F(Input, KeysFollowTheClickBeforeThem) {
     child.answer = [](const MSG& m) -> std::optional<LRESULT> {
         if (m.message == WM_LBUTTONDOWN) SetFocus(m.hwnd);
@@ -212,8 +212,7 @@ TEST_F(Input, KeysFollowTheClickBeforeThem) {
     EXPECT_EQ(main.count(WM_KEYDOWN), 0);
 }
 
-// After a busy moment the keys of a shortcut have long been let go when its message is handled.
-// After a busy moment a click and what was typed after it arrive together.
+// After a busy moment a click and the keys typed after it arrive together.
 TEST_F(Input, TypingFollowsTheClickThatMovedTheFocus) {
     child.answer = [this](const MSG& m) -> std::optional<LRESULT> {
         if (m.message == WM_LBUTTONDOWN) SetFocus(child.w);
@@ -228,6 +227,7 @@ TEST_F(Input, TypingFollowsTheClickThatMovedTheFocus) {
     EXPECT_EQ(typed(child), L"b");
 }
 
+// After a busy moment the keys of a shortcut have been released long before its message is handled.
 TEST_F(Input, HeldKeysAreThoseOfTheMessage) {
     std::vector<bool> shift;
     main.answer = [&](const MSG& m) -> std::optional<LRESULT> {
@@ -251,7 +251,7 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     text("m");
     key('m', SDL_SCANCODE_M, KMOD_LALT | KMOD_LSHIFT); // another combination
     text("M");
-    tellPress(main.w->sdlWindow, "m", XModifier::AltGr); // AltGr writes
+    tellPress(main.w->sdlWindow, "m", XModifier::AltGr); // AltGr types a character
     key('m', SDL_SCANCODE_M, KMOD_RALT);
     text("m");
     settle();
@@ -261,16 +261,17 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     EXPECT_EQ(child.count(WM_SYSKEYDOWN), 2);
     EXPECT_EQ(typed(child), L"Mm");
 
-    tellPress(main.w->sdlWindow, "m", XModifier::Alt); // the right Alt key where it is one
+    tellPress(main.w->sdlWindow, "m", XModifier::Alt); // the right Alt key on keyboards without AltGr
     key('m', SDL_SCANCODE_M, KMOD_RALT);
     settle();
     EXPECT_EQ(main.count(WM_HOTKEY), 2);
     UnregisterHotKey(main.w, 101);
 }
 
-// A program that types writes several lines in one moment. A held key is let go and pressed in one moment, too.
+// A program that types can write several lines in one moment, while a held key is also released and pressed in one
+// moment.
 TEST_F(Input, OnlyAHeldKeyRepeats) {
-    const unsigned at = GetTickCount() - 50'000; // the server's clock is another one
+    const unsigned at = GetTickCount() - 50'000; // the X server's clock differs
     DWORD late = 0;
     main.answer = [&](const MSG&) {
         late = std::max(late, qv_late());
@@ -278,7 +279,7 @@ TEST_F(Input, OnlyAHeldKeyRepeats) {
     };
     auto stroke = [&](const char* types, SDL_Keycode symbol, SDL_Scancode place) {
         tellKey(main.w->sdlWindow, types, true, at);
-        key(symbol, place, 0, true, true); // as the library takes it
+        key(symbol, place, 0, true, true); // as SDL reports it
         tellKey(main.w->sdlWindow, types, false, at);
     };
     auto repeats = [&] {
@@ -322,7 +323,7 @@ TEST_F(Input, WithoutDoubleClicksTwoPressesCome) {
 }
 
 TEST_F(Input, AShortClickThatIsToldTwiceCountsOnce) {
-    for (const unsigned at : {10, 10, 50}) // by the device, then by the pointer; and another one
+    for (const unsigned at : {10, 10, 50}) // reported by the device, then by the pointer; and another click
         for (const bool down : {true, false}) {
             tellButton(down, at + !down);
             button(20, 30, SDL_BUTTON_LEFT, 1, down);
@@ -370,7 +371,7 @@ TEST_F(Input, TheWheelTurnsTheWindowUnderTheMouse) {
     e.wheel.preciseY = -0.5f;
     e.wheel.mouseX = 110;
     e.wheel.mouseY = 60;
-    SetCapture(main.w); // plays no part
+    SetCapture(main.w); // has no effect
     push(e);
     settle();
     ReleaseCapture();
@@ -398,7 +399,7 @@ TEST_F(Input, SmallStepsOfTheWheelCountOnce) {
     notch(1010); // both steps together
     EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30}));
     EXPECT_EQ(turns(WM_MOUSEHWHEEL), std::vector{-12});
-    notch(1500); // of a device without steps
+    notch(1500); // from a device without steps
     EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30, -120}));
     for (unsigned at : {2000, 2010, 2020, 2030}) // each too small to scroll anything
         tellStep(main.w->sdlWindow, 0, 0.003, 20, 30, at);
@@ -430,7 +431,7 @@ TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {
 
     const auto rest = [] { std::this_thread::sleep_for(std::chrono::milliseconds(510)); };
     finger(SDL_FINGERDOWN, 3, 20, 30);
-    finger(SDL_FINGERMOTION, 3, 32, 30); // a thumb's arc
+    finger(SDL_FINGERMOTION, 3, 32, 30); // a thumb moves in an arc
     finger(SDL_FINGERMOTION, 3, 35, 60);
     finger(SDL_FINGERUP, 3, 35, 60);
     EXPECT_EQ(heard(), (std::array{1, 1, 2}));
@@ -443,7 +444,7 @@ TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {
 
     tellFinger(true, 9000);
     finger(SDL_FINGERDOWN, 3, 20, 30);
-    rest(); // not the finger, but the client, which was busy
+    rest(); // the client was busy, not the finger slow
     tellFinger(false, 9100);
     finger(SDL_FINGERUP, 3, 20, 30);
     EXPECT_EQ(main.count(WM_RBUTTONDOWN), 1);
@@ -453,10 +454,10 @@ TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {
     rest();
     finger(SDL_FINGERMOTION, 3, 20, 60);
     EXPECT_EQ(main.last(WM_MOUSEMOVE)->wParam, WPARAM(MK_LBUTTON));
-    finger(SDL_FINGERDOWN, 4, 90, 30); // the end of the other one was never told
+    finger(SDL_FINGERDOWN, 4, 90, 30); // the end of the other touch was never reported
     EXPECT_EQ(heard(), (std::array{3, 3, 2}));
     finger(SDL_FINGERUP, 4, 90, 30);
-    for (const int y : {30, 60}) { // no tooltip shows where it was
+    for (const int y : {30, 60}) { // no tooltip shows where the finger was
         SDL_WarpMouseInWindow(main.w->sdlWindow, 90, y);
         EXPECT_EQ(qv_byFinger(), y == 30);
     }
@@ -520,7 +521,7 @@ struct Fields : Input {
         return all;
     }
     void press(char letter, bool control = false, bool repeat = false) {
-        // A keyboard without AltGr types the same with it.
+        // On a keyboard without AltGr the letter is the same with it.
         tellPress(main.w->sdlWindow, std::string(1, letter).c_str(), control ? XModifier::Control : XModifier::AltGr);
         key(letter, SDL_Scancode(SDL_SCANCODE_A + letter - 'a'), control ? KMOD_LCTRL : 0, true, repeat);
     }
@@ -537,7 +538,7 @@ struct MethodFields : Fields {
     void SetUp() override {
         SetForegroundWindow(main.w);
         SetFocus(field);
-        ASSERT_TRUE(runUntil([&] { return method.reads.load(); })); // it takes a moment until they know of each other
+        ASSERT_TRUE(runUntil([&] { return method.reads.load(); })); // it takes a moment until they are connected
     }
     void type(const char* keys) {
         for (; *keys; keys++) type(*keys);
@@ -559,12 +560,12 @@ struct MethodFields : Fields {
 
 TEST_F(MethodFields, MakeWordsOfKeys) {
     type("ab");
-    expect(field, L"AB"); // stands there before it is finished
+    expect(field, L"AB"); // shown before the word is finished
     type(" c1");
     expect(field, L"AB C1");
 }
 
-// All of it arrives in one moment, as after a busy one. The method says late how a word ends that a click has ended.
+// All events arrive in one moment, as after a busy one. A click ends the word, and the method delivers it late.
 TEST_F(MethodFields, FindTheWholeWordAtAClick) {
     SetWindowPos(other, nullptr, 0, 100, 0, 0, SWP_NOSIZE);
     type("ab");
@@ -579,7 +580,7 @@ TEST_F(MethodFields, KeepPasswordsFromIt) {
     SetFocus(secret);
     type("pw");
     expect(secret, L"pw");
-    SendMessageW(secret, EM_SETPASSWORDCHAR, 0, 0); // shown, it is one all the same
+    SendMessageW(secret, EM_SETPASSWORDCHAR, 0, 0); // a password that is shown is still one
     type("q");
     expect(secret, L"pwq");
     for (HWND w : {fixed, main.w}) {
@@ -601,7 +602,7 @@ TEST_F(MethodFields, GoOnWithoutOneThatHangs) {
     type("bc");
     expect(field, L"Abc");
     method.hangs = false;
-    do { // it is asked again once it has answered
+    do { // the method is used again once it has answered
         runFor(20);
         SetWindowTextW(field, L"");
         type("d ");
@@ -609,13 +610,13 @@ TEST_F(MethodFields, GoOnWithoutOneThatHangs) {
     } while (written(field) != L"D ");
 }
 
-// ---- the key to talk ----
+// ---- the push-to-talk key ----
 
 namespace {
 struct KeyToTalk : Fields {
     void SetUp() override {
         qv_talkWith('V');
-        qvs().keyboardAway = false; // the test before may have lost it with its window
+        qvs().keyboardAway = false; // an earlier test may have lost the keyboard with its window
         SetFocus(field);
         settle();
     }
@@ -638,7 +639,7 @@ TEST_F(KeyToTalk, WritesWhenItIsTapped) {
         EXPECT_FALSE(talks());
         letGo(*letter);
     }
-    type("v"); // who types fast presses the next key before this one is up
+    type("v"); // when typing fast, the next key is pressed before this one is released
     type("e");
     settle();
     EXPECT_EQ(written(field), L"vivve");
@@ -688,7 +689,7 @@ TEST_F(KeyToTalk, TalksAtOnceWhereItDoesNotWrite) {
         key(symbol, place, KMOD_CAPS);
         settle();
         EXPECT_LT(GetAsyncKeyState(vk), 0);
-        key(symbol, place, KMOD_CAPS, false); // its lamp stays on
+        key(symbol, place, KMOD_CAPS, false); // its light stays on
         settle();
         EXPECT_EQ(GetAsyncKeyState(vk), 0);
     }
@@ -704,7 +705,7 @@ TEST_F(KeyToTalk, TalksAtOnceWhereItDoesNotWrite) {
 TEST_F(KeyToTalk, StaysAShortcut) {
     SetWindowTextW(field, L"a");
     qv_talkWith('A');
-    press('a', true); // marks all
+    press('a', true); // selects all
     settle();
     EXPECT_GE(GetAsyncKeyState('A'), 0);
     EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), MAKELPARAM(0, 1));

@@ -1,4 +1,4 @@
-// The channel between a running client and a second start of it.
+// The channel between a running client and a second start.
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -19,7 +19,7 @@ struct Instance : testing::Test {
         address.sun_family = AF_UNIX;
         path.copy(address.sun_path, sizeof address.sun_path - 1);
     }
-    int dial() const { // -1 when nobody answers
+    int dial() const { // -1 if nobody answers
         int fd = socket(AF_UNIX, SOCK_STREAM, 0);
         if (connect(fd, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return fd;
         close(fd);
@@ -51,7 +51,7 @@ TEST_F(Instance, HearsASecondStart) {
     ASSERT_EQ(stat(path.c_str(), &info), 0);
     EXPECT_EQ(info.st_mode & 0777, 0600u);
 
-    say("SHOW\n"); // not the agreed message
+    say("SHOW\n"); // not exactly the expected text
     say("");
     say("DATA ");
     say("DATA quorvel://invite/abcd");
@@ -59,10 +59,10 @@ TEST_F(Instance, HearsASecondStart) {
     ASSERT_TRUE(runUntil([&] { return main.count(show) > 0; }));
     EXPECT_EQ(main.count(show), 1);
     EXPECT_EQ(shownFor, 4294967295u);
-    EXPECT_EQ(qvs().askedAt, 0u); // what the user asks for next is new
+    EXPECT_EQ(qvs().askedAt, 0u); // what the user does next counts as new
     EXPECT_EQ(data, (std::vector<std::string>{"", "quorvel://invite/abcd"}));
 
-    // While this one shuts down a second start must find nobody, or it would end with it.
+    // While this client shuts down a second start must not find it, or both would end.
     int hanging = dial();
     DestroyWindow(main.w);
     EXPECT_EQ(dial(), -1);

@@ -7,7 +7,7 @@ struct Value {
 };
 
 TEST(Kept, WhatNobodyAskedForBetweenTwoLooksGoes) {
-    static QvKept<std::unordered_map<int, Value>> kept(100, SIZE_MAX); // it is looked at until the program ends
+    static QvKept<std::unordered_map<int, Value>> kept(100, SIZE_MAX); // it is checked until the program ends
     const auto look = [] {
         for (const auto& each : qv_looksAtKept()) each();
     };

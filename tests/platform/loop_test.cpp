@@ -1,4 +1,4 @@
-// The loop: what comes first, what wakes it, and calls from other threads.
+// The message loop: the order of messages, what wakes it, and calls from other threads.
 #include "windows.h"
 
 TEST(Loop, ALateTimerDoesNotCatchUp) {
@@ -15,7 +15,7 @@ TEST(Loop, ALateTimerDoesNotCatchUp) {
     EXPECT_GE(fired[2] - fired[1], 19u);
     const auto first = std::find_if(window.heard.begin(), window.heard.end(),
                                     [](const MSG& m) { return m.message == WM_TIMER || m.message == WM_APP; });
-    EXPECT_EQ(first->message, WM_APP); // what was posted comes before timers
+    EXPECT_EQ(first->message, WM_APP); // posted messages come before timers
     EXPECT_TRUE(KillTimer(window.w, 5));
     EXPECT_FALSE(KillTimer(window.w, 5));
 }
@@ -23,7 +23,7 @@ TEST(Loop, ALateTimerDoesNotCatchUp) {
 TEST(Loop, TimersComeInTheirOrder) {
     Window window({.style = 0});
     for (UINT_PTR id : {1, 2, 3}) SetTimer(window.w, id, 1, nullptr);
-    for (QvTimer& t : qvs().timers) t.due = t.id == 3 ? 1 : 2; // 3 first, then 1 and 2 as they were armed
+    for (QvTimer& t : qvs().timers) t.due = t.id == 3 ? 1 : 2; // 3 first, then 1 and 2 in the order they were set
     std::vector<WPARAM> ids;
     for (MSG msg; ids.size() < 3 && GetMessageW(&msg, nullptr, 0, 0);)
         if (msg.message == WM_TIMER) {
@@ -53,7 +53,7 @@ TEST(Loop, NamesGiveTheSameMessageEverywhere) {
     EXPECT_EQ(RegisterWindowMessageW(L"abc"), 0xD22Cu);
 }
 
-// --- Other threads ----------------------------------------------------------------------------------------------
+// ---- other threads ----
 
 TEST(Threads, SendsAreAnswered) {
 #ifdef __SANITIZE_THREAD__
@@ -106,7 +106,7 @@ TEST(Threads, MayUseWindowsThatEndMeanwhile) {
     joiner.join();
 }
 
-// An animation is drawn by a thread that marks the window again and again: every mark must be painted at once.
+// Animations are driven by a thread that marks the window again and again: every mark must be painted immediately.
 TEST(Threads, MarksArePaintedAtOnce) {
     Window window;
     runFor(100);
@@ -137,7 +137,7 @@ TEST(Threads, MarksArePaintedAtOnce) {
     worker.join();
     ASSERT_EQ(painted, rounds);
     std::sort(delays.begin(), delays.end());
-    EXPECT_LT(delays[rounds * 9 / 10], 20); // ms; a machine may be busy now and then
+    EXPECT_LT(delays[rounds * 9 / 10], 20); // ms; the machine may be busy now and then
     EXPECT_LT(delays.back(), 300);          // but no mark waits for the loop's half second
 }
 

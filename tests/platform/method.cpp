@@ -98,7 +98,7 @@ struct Method::Inside {
         ibus_init();
         const auto flags = GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
                                                 G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
-        while (!connection && !ends) // until the bus is there
+        while (!connection && !ends) // until the bus has started
             connection = g_dbus_connection_new_for_address_sync(address.c_str(), flags, nullptr, nullptr, nullptr);
         static const GDBusInterfaceVTable answers = {called};
         for (int i = 0; i < 2; i++)

@@ -1,5 +1,5 @@
-// A small input method, as ibus and fcitx show themselves to programs. Letters make a word, in capitals, until another
-// key ends it; that key is handed back.
+// A small input method that programs see like ibus or fcitx. Letters form a word in capitals until another key ends it;
+// that key is returned to the program.
 #pragma once
 #include <atomic>
 #include <mutex>
@@ -9,10 +9,10 @@ struct Method {
     Method();
     ~Method();
     Method(const Method&) = delete;
-    std::string heard(); // the symbols of all presses
+    std::string heard(); // the symbols of all key presses
     std::atomic<bool> hangs = false;
-    std::atomic<bool> reads = false; // the keys of a field
+    std::atomic<bool> reads = false; // it takes the keys of a field
 
-    struct Inside; // its thread's
+    struct Inside; // belongs to its thread
     Inside* inside;
 };

@@ -1,5 +1,5 @@
-// Picture files of every format, made on the spot: ordinary ones, and some that only ill will makes.
-// Called by tests of the decoders, and of those who wait for them.
+// Creates picture files of every format: ordinary ones, and some that only an attacker would make.
+// Used by tests of the decoders, and of code that waits for them.
 #pragma once
 #include <cstdio> // jpeglib.h needs it
 #include <cstdlib>
@@ -27,7 +27,7 @@ inline std::string bmp(int w, int h, int bits = 24, int compression = 0) {
 struct GifFrame {
     int x, y, w, h, colour, delay, disposal;
 };
-constexpr int CLEAR = 3; // the colour that is transparent; 0 to 2 are red, green and blue
+constexpr int CLEAR = 3; // the transparent colour; 0 to 2 are red, green and blue
 
 inline std::string gif(int w, int h, const std::vector<GifFrame>& frames, bool interlaced = false) {
     std::string out;
@@ -59,7 +59,7 @@ inline std::string gif(int w, int h, const std::vector<GifFrame>& frames, bool i
     return out;
 }
 
-// The same frame again and again, with no more bytes for each than it takes.
+// Repeats the same frame, with the fewest possible bytes for each.
 inline std::string gifOfMany(int count, int w, int h, const GifFrame& frame) {
     constexpr size_t HEAD = 25; // up to the end of the colours
     const std::string one = gif(w, h, {frame}), body = one.substr(HEAD, one.size() - HEAD - 1);
@@ -68,7 +68,8 @@ inline std::string gifOfMany(int count, int w, int h, const GifFrame& frame) {
     return out + ";";
 }
 
-// Of two colours, as few bytes as can be: the upper half is red, the lower half red and half clear blue in turns.
+// With two colours and as few bytes as possible: the upper half is red, the lower half alternates between red and half
+// transparent blue.
 inline std::string stripedPng(int side, bool interlaced) {
     std::string out;
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
@@ -91,7 +92,7 @@ inline std::string stripedPng(int side, bool interlaced) {
     return out;
 }
 
-// White. `scans`: 0 for a plain file; otherwise it is a progressive one, with so many scans more than it needs.
+// A white picture. `scans`: 0 for a plain file; otherwise a progressive one, with that many scans more than it needs.
 inline std::string whiteJpeg(int side, int scans = 0) {
     jpeg_compress_struct info;
     jpeg_error_mgr errors;
@@ -116,8 +117,8 @@ inline std::string whiteJpeg(int side, int scans = 0) {
     return out.insert(out.size() - 2, more);
 }
 
-// Each can be made as large as a test wants it. Its colours at the top and the bottom are premultiplied 0xAARRGGBB;
-// 0 and 0 when nobody could wait for it.
+// Each can be made in any size. `top` and `bottom` are its colours there as premultiplied 0xAARRGGBB; both are 0 for a
+// file that takes too long to decode.
 struct PictureFile {
     const char* name;
     std::string (*make)(int side);
@@ -146,7 +147,7 @@ inline const PictureFile PICTURE_FILES[] = {
     {"GIF whose many frames have no colours",
      [](int side) {
          std::string file = gifOfMany(500, 2, 2, {0, 0, side, side, 0, 1, 0});
-         file[10] &= 0x7F; // it says that there are some
+         file[10] &= 0x7F; // claims that there are colours
          return file.erase(13, 12);
      },
      0, 0},

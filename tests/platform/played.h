@@ -1,4 +1,5 @@
-// What the library's disk driver plays into a file, for tests that listen there.
+// What SDL's disk driver plays into a file, for tests that listen to it.
+// True if SDL is a layer over its next major version, whose patch levels begin with 50.
 #pragma once
 #include <SDL_version.h>
 
@@ -13,7 +14,7 @@ inline bool isLayer() {
 
 inline int channelsPlayed() { return isLayer() ? 2 : 1; }
 
-// One of the channels, of two bytes a sample.
+// Returns one channel of the 16-bit samples.
 inline std::string asMono(const std::string& played) {
     std::string mono;
     for (size_t i = 0; i + 2 <= played.size(); i += 2 * size_t(channelsPlayed())) mono.append(played, i, 2);

@@ -1,5 +1,5 @@
-// A desktop's portal on a bus of its own, which has one answer to whoever asks for files. As GNOME it also tells that
-// the user last touched something IDLE_MS ago.
+// A desktop portal on a message bus of its own. It gives the same answer to every file dialog. Like GNOME it also
+// reports that the last input was IDLE_MS ago.
 #pragma once
 #include <gio/gio.h>
 
@@ -15,10 +15,11 @@
 
 class Portal {
 public:
-    enum Outcome { CHOSEN, CANCELLED, NOT_SHOWN, GONE }; // the last: it ends while the dialog is open
+    enum Outcome { CHOSEN, CANCELLED, NOT_SHOWN, GONE }; // GONE: it ends while the dialog is open
     static constexpr guint64 IDLE_MS = 1000;
-    std::atomic<bool> waits = false; // somebody has the dialog open
-    explicit Portal(const char* answer, Outcome outcome = CHOSEN) : answer(answer), outcome(outcome) { // an address
+    std::atomic<bool> waits = false; // while true, the dialog stays open
+    // `answer`: the address of a file
+    explicit Portal(const char* answer, Outcome outcome = CHOSEN) : answer(answer), outcome(outcome) {
         const std::string door = "--address=" + address;
         const char* words[] = {"dbus-daemon", "--session", "--nofork", "--nosyslog", door.c_str(), nullptr};
         EXPECT_EQ(posix_spawnp(&bus, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
@@ -31,7 +32,7 @@ public:
         kill(bus, SIGTERM);
         waitpid(bus, nullptr, 0);
     }
-    std::string asked; // read it after the answer
+    std::string asked; // valid after the answer
 
 private:
     static constexpr const char* CALLS = R"(<node><interface name='org.freedesktop.portal.FileChooser'>
@@ -68,7 +69,7 @@ private:
         const auto flags = GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
                                                 G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
         GDBusConnection* connection = nullptr;
-        while (!connection) // until the bus is there
+        while (!connection) // until the bus has started
             connection = g_dbus_connection_new_for_address_sync(address.c_str(), flags, nullptr, nullptr, nullptr);
         static const GDBusInterfaceVTable answers = {called};
         g_dbus_connection_register_object(connection, "/org/freedesktop/portal/desktop", calls->interfaces[0], &answers,
@@ -77,7 +78,7 @@ private:
                                           &answers, this, nullptr, nullptr);
         const guint gnome =
             g_bus_own_name_on_connection(connection, "org.gnome.Mutter.IdleMonitor", G_BUS_NAME_OWNER_FLAGS_NONE,
-                                         nullptr, nullptr, nullptr, nullptr); // before the one that is waited for
+                                         nullptr, nullptr, nullptr, nullptr); // before the name that is waited for
         const auto have =
             +[](GDBusConnection*, const char*, gpointer self) { static_cast<Portal*>(self)->open = true; };
         const guint name = g_bus_own_name_on_connection(connection, "org.freedesktop.portal.Desktop",

@@ -51,7 +51,7 @@ TEST_F(Processes, TalksThroughItsPipes) {
     CreatePipe(&childIn, &toChild, nullptr, 0);
     CreatePipe(&fromChild, &childOut, nullptr, 0);
     HANDLE child = start("cat; exit 3", childIn, childOut);
-    // Another program that starts meanwhile and lives on must not keep the pipes open.
+    // Another program that starts meanwhile and keeps running must not keep the pipes open.
     HANDLE other = start("exec sleep 30");
     CloseHandle(childIn);
     CloseHandle(childOut);
@@ -64,7 +64,7 @@ TEST_F(Processes, TalksThroughItsPipes) {
     EXPECT_EQ(code, DWORD(STILL_ACTIVE));
     EXPECT_EQ(WaitForSingleObject(child, 20), WAIT_TIMEOUT);
 
-    CloseHandle(toChild); // the end of its input ends it
+    CloseHandle(toChild); // the child ends with its input
     EXPECT_EQ(WaitForSingleObject(child, 5000), WAIT_OBJECT_0);
     GetExitCodeProcess(child, &code);
     EXPECT_EQ(code, 3u);
@@ -74,7 +74,7 @@ TEST_F(Processes, TalksThroughItsPipes) {
     EXPECT_EQ(WaitForSingleObject(other, 5000), WAIT_OBJECT_0);
     GetExitCodeProcess(other, &code);
     EXPECT_EQ(code, 1u);
-    EXPECT_TRUE(TerminateProcess(other, 0)); // reaped: its id may belong to somebody else
+    EXPECT_TRUE(TerminateProcess(other, 0)); // already reaped: its process id may belong to another program
     for (HANDLE h : {child, other, fromChild}) CloseHandle(h);
 }
 
@@ -117,7 +117,7 @@ TEST_F(Processes, ReadingAProgram) {
 }
 
 TEST_F(Processes, PriorityIsLoweredOnce) {
-    // On a thread of its own, since nobody may raise it again.
+    // In a thread of its own, because the priority can't be raised again.
     std::thread([] {
         SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS);
         const int lowered = getpriority(PRIO_PROCESS, 0);

@@ -12,7 +12,7 @@ struct Protect : testing::Test {
     string key = home / "quorvel/user.key";
 };
 
-// "!" when it cannot be read.
+// "!" if it can't be read.
 string readBack(const string& block) { return qv::unprotect(block).value_or("!"); }
 } // namespace
 
@@ -50,14 +50,14 @@ TEST_F(Protect, ADamagedKeyIsReplacedByTheNextThatIsNeeded) {
         const string block = qv::protect("x");
         std::filesystem::resize_file(key, size);
         EXPECT_EQ(readBack(block), "!");
-        EXPECT_EQ(std::filesystem::file_size(key), size); // reading makes no key
+        EXPECT_EQ(std::filesystem::file_size(key), size); // reading creates no key
         EXPECT_EQ(readBack(qv::protect("y")), "y") << size;
         EXPECT_EQ(readBack(block), "!");
     }
     const string block = qv::protect("x");
     std::filesystem::remove(key);
     EXPECT_EQ(readBack(block), "!");
-    EXPECT_FALSE(std::filesystem::exists(key)); // reading makes no key
+    EXPECT_FALSE(std::filesystem::exists(key)); // reading creates no key
     EXPECT_NE(qv::protect("x"), "");
-    EXPECT_EQ(readBack(block), "!"); // it is another one
+    EXPECT_EQ(readBack(block), "!"); // there is a new key
 }

@@ -1,5 +1,5 @@
-// A real sound server of the test's own. Devices are modules, and come and go with them.
-// Called by tests of sound devices, here and in the client. It ends with this object.
+// A real sound server for a test. Devices are modules, which can be loaded and unloaded.
+// Used by tests of sound devices, here and in the client. It ends with this object.
 #pragma once
 #include <csignal>
 #include <spawn.h>
@@ -25,11 +25,11 @@ public:
         for (int i = 0; i < 1000 && !std::filesystem::exists(socket); i++) usleep(10000);
     }
     ~SoundServer() {
-        if (pid > 0) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // 0 would be all of this test's group
+        if (pid > 0) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // 0 would mean the whole process group
     }
     SoundServer(const SoundServer&) = delete;
 
-    std::string load(const std::string& module) const { // its number, for unloading it
+    std::string load(const std::string& module) const { // returns its number for unload()
         std::string number;
         FILE* answer = popen(("pactl load-module " + module).c_str(), "r");
         for (int c; answer && (c = fgetc(answer)) > ' ';) number += char(c);

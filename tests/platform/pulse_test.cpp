@@ -1,4 +1,4 @@
-// Sound devices of a real sound server, which come, go and stand still.
+// Devices of a real sound server, which are plugged in and out, while the server may hang.
 #include "platform/pulse.h"
 
 #include "platform/internal.h"
@@ -16,7 +16,7 @@ struct Pulse : testing::Test {
             plugged = server.load("module-remap-source master=desk.monitor source_name=headset "
                                   "source_properties=device.description=Headset");
         else server.unload(plugged);
-        for (int tries = 0; tries < 100 && (listed() >= 0) != in; tries++) Sleep(100); // a busy machine takes its time
+        for (int tries = 0; tries < 100 && (listed() >= 0) != in; tries++) Sleep(100); // a busy machine takes longer
     }
     static int listed() {
         const std::vector<std::wstring> names = qv::soundDeviceNames(true);
@@ -50,7 +50,7 @@ struct Recording {
         qv::closeSoundDevice(device);
         CloseHandle(event);
     }
-    // The milliseconds of sound that came in so many.
+    // Returns the ms of sound that were recorded within `ms`.
     int hears(int ms) {
         int heard = 0;
         for (const DWORD from = GetTickCount(); GetTickCount() - from < DWORD(ms); WaitForSingleObject(event, 10))
@@ -63,7 +63,7 @@ struct Recording {
     }
 };
 
-// A thread of this process that does nothing while this lives.
+// Blocks a thread of this process while this object exists.
 class HeldUp {
 public:
     explicit HeldUp(const std::string& name) {
@@ -105,7 +105,7 @@ TEST_F(Pulse, AHeadsetThatIsPluggedInAgainHasItsNameAgain) {
 TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
     Recording recording(listed());
     EXPECT_GT(recording.hears(500), 200);
-    for (int halt : {300, 300, 500, 900, 1700, 3000}) { // no number of short ones makes a long one usual
+    for (int halt : {300, 300, 500, 900, 1700, 3000}) { // many short halts must not change how a long one is handled
         recording.hears(60);
         server.standsStill(true);
         std::jthread later([&] { Sleep(DWORD(halt)), server.standsStill(false); }); // recording may wait for the server
@@ -113,17 +113,17 @@ TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
     }
     const int heard = recording.hears(1000);
     EXPECT_GT(heard, 300);
-    EXPECT_LT(heard, 2000); // a second's, and what a slow device may bring at once
+    EXPECT_LT(heard, 2000); // one second, and what a slow device may deliver together
 }
 
 TEST_F(Pulse, NobodyEndsWithAServerThatStandsStillForHalfAMinute) {
-    plug(false); // whoever has noticed that hears of more
+    plug(false); // the change starts the thread that listens for more
     {
         HeldUp library("PulseHotplug");
         server.tell("set-sink-volume desk 50%");
         server.standsStill(true);
-    }             // now it hears of that, and asks a server that stands still
-    Sleep(32000); // it waits for half a minute
+    }             // now the thread handles that event, and queries a server that hangs
+    Sleep(32000); // that query times out after half a minute
     server.standsStill(false);
     plug(true);
     EXPECT_GE(listed(), 0);
@@ -132,11 +132,11 @@ TEST_F(Pulse, NobodyEndsWithAServerThatStandsStillForHalfAMinute) {
 TEST_F(Pulse, WhatTheComputerPlaysIsNoMicrophone) {
     server.tell("set-default-source desk.monitor");
     {
-        Recording recording(-1); // the headset: the only one there is
+        Recording recording(-1); // the headset, the only one there is
         EXPECT_GT(recording.hears(300), 0);
         plug(false);
         const auto goesOn = [&] {
-            SDL_PumpEvents(); // as the client's loop does: a device's end may come with them
+            SDL_PumpEvents(); // like the client's loop: the end of a device may arrive with the events
             return qv::queueSound(recording.device, &recording.headers[0]);
         };
         for (int tries = 0; goesOn() && tries < 100; tries++) Sleep(100);

@@ -1,4 +1,4 @@
-// The sample program at the virtual desk, used as a person would: through the real screen, mouse and keyboard.
+// The sample program on a virtual display, used like by a user: through the real screen, mouse and keyboard.
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -15,9 +15,9 @@ extern char** environ;
 
 namespace {
 struct Sample : testing::Test {
-    static constexpr int LOCK = 9; // as a file that whoever starts the program has open
+    static constexpr int LOCK = 9; // as a file that the starting program has open
     int pid = -1, status = -1, out = -1;
-    std::string told, before; // and what it said before the line that was waited for
+    std::string told, before; // output that is still unread, and the part before the last expected line
 
     void SetUp() override {
         int ends[2];
@@ -35,12 +35,12 @@ struct Sample : testing::Test {
         fcntl(out, F_SETFL, O_NONBLOCK);
     }
     void TearDown() override {
-        if (pid > 0 && !ended()) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // -1 would be everybody's
+        if (pid > 0 && !ended()) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // -1 would mean every process
         close(out);
     }
     bool ended() { return status >= 0 || waitpid(pid, &status, WNOHANG) == pid; }
 
-    // Waits until the program has told this, and forgets all up to there.
+    // Waits until the program has printed this line, and removes all output up to it.
     testing::AssertionResult tells(const std::string& line) {
         size_t at = std::string::npos;
         const bool came = eventually([&] {
@@ -60,7 +60,7 @@ TEST_F(Sample, IsUsedByAPerson) {
     Driver hand(pid);
     ASSERT_TRUE(hand.open());
     ASSERT_TRUE(tells("active"));
-    Sleep(500); // over the desktop library's successor a new window moves once more, by the width of its frame
+    Sleep(500); // over SDL's next major version a new window moves once more, by the width of its frame
 
     hand.click(500, 400);
     EXPECT_TRUE(tells("click 500 400"));
@@ -74,7 +74,7 @@ TEST_F(Sample, IsUsedByAPerson) {
     hand.press("dead_acute");
     hand.press("o");
     EXPECT_TRUE(tells("char ó"));
-    // What goes with no accent is written, and so is the accent; Backspace takes it back alone.
+    // A letter that can't take the accent is typed after the accent. Backspace removes an unfinished accent alone.
     for (const char* key :
          {"dead_circumflex", "k", "dead_diaeresis", "BackSpace", "dead_circumflex", "dead_acute", "a"})
         hand.press(key);
@@ -133,7 +133,7 @@ TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
     EXPECT_TRUE(eventually([&] { return hand->pixel(700, 30) == 0x2A2E38 && hand->pixel(700, 100) == 0x1C1F26; }));
     hand->click(400, 200, Driver::right);
     EXPECT_TRUE(eventually([&] { return hand->pixel(402, 202) == 0x383D4A; }));
-    // Though there is no window manager: there the library gives it to each menu, whose owner then closes it.
+    // There is no window manager here. Then SDL gives the keyboard to each menu, and the owner would close the menu.
     EXPECT_TRUE(hand->hasKeyboard());
     hand->click(450, 260);
     EXPECT_TRUE(tells("menu 1"));
@@ -142,7 +142,7 @@ TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
 
 TEST_F(Sample, KeepsItsPictureFromOtherAccounts) {
     ASSERT_TRUE(tells("active"));
-    const auto sharedAs = [this] { // the modes of the memory that it shares
+    const auto sharedAs = [this] { // the modes of its shared memory
         std::ifstream all("/proc/sysvipc/shm");
         std::string line, modes;
         std::getline(all, line);
@@ -164,7 +164,7 @@ TEST_F(Sample, GivesNoInheritedFileOn) {
     EXPECT_TRUE(flags & O_CLOEXEC);
 }
 
-// Logging out of the desktop ends the program, also when closing its window would only hide it.
+// Logging out of the desktop ends the program, even if closing its window would only hide it.
 TEST_F(Sample, SignalAsksToEnd) {
     Driver hand(pid);
     ASSERT_TRUE(tells("active"));

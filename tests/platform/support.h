@@ -1,4 +1,4 @@
-// What the tests of the platform layer share: an environment variable for the length of a test, a folder of its own.
+// An environment variable that is set while a test runs, and a temporary folder. Used by all tests.
 #pragma once
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -11,7 +11,7 @@
 #include <string>
 #include <thread>
 
-// Null takes the variable away.
+// A null value removes the variable.
 class Variable {
 public:
     Variable(const char* name, const char* value) : name(name) {

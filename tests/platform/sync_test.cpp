@@ -27,7 +27,7 @@ TEST(Event, ManualResetStays) {
     CloseHandle(e);
 }
 
-// The waiter closes the event as soon as it is woken, while SetEvent may still be on its way out.
+// The waiting thread closes the event as soon as it wakes, while SetEvent may not have returned yet.
 TEST(Event, ClosedByTheOneItWoke) {
     for (int i = 0; i < 500; i++) {
         HANDLE e = CreateEventW(nullptr, FALSE, FALSE, nullptr);

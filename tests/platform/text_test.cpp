@@ -1,4 +1,4 @@
-// Text conversion, the small text helpers, the environment as the client sees it.
+// Text conversion, small text functions, and the environment as the client sees it.
 #include "support.h"
 
 #include <sys/wait.h>
@@ -31,10 +31,10 @@ TEST(Text, BrokenBytes) {
         string bytes;
         wstring text;
     } cases[] = {
-        {"\xC3(", L"\uFFFD("}, // the byte after the broken lead is not swallowed
+        {"\xC3(", L"\uFFFD("}, // the byte after the broken lead byte is kept
         {"\x80", L"\uFFFD"},
         {"\xF8z", L"\uFFFDz"},
-        {"\xE2\x82", L"\uFFFD\uFFFD"}, // cut off at the end
+        {"\xE2\x82", L"\uFFFD\uFFFD"}, // truncated at the end
         {"\xC0\xAF", L"/"},
         {"\xED\xA0\x80", wstring(1, wchar_t(0xD800))},
     };
@@ -57,7 +57,7 @@ TEST(Rect, TouchingIsNotMeeting) {
     const RECT b = {10, 0, 20, 10}, c = {5, -5, 20, 5};
     EXPECT_FALSE(IntersectRect(&out, &a, &b));
     EXPECT_TRUE(EqualRect(&out, std::array<RECT, 1>{}.data()));
-    EXPECT_TRUE(IntersectRect(&a, &a, &c)); // the result may lie over an argument
+    EXPECT_TRUE(IntersectRect(&a, &a, &c)); // the result may be one of the arguments
     const RECT both = {5, 0, 10, 5};
     EXPECT_TRUE(EqualRect(&a, &both));
     EXPECT_TRUE(PtInRect(&both, POINT{5, 0}));
@@ -93,7 +93,7 @@ TEST(Places, PrivateFolderEndsWithTheRun) {
     const string dir = qv::tempDir();
     EXPECT_EQ(modeOf(dir), 0700);
     EXPECT_EQ(qv::tempDir(), dir);
-    // Somebody cleaned up meanwhile: a new folder under a new name.
+    // If somebody deletes the folder meanwhile, there is a new one with another name.
     rmdir(dir.c_str());
     EXPECT_NE(qv::tempDir(), dir);
     EXPECT_TRUE(std::filesystem::is_directory(qv::tempDir()));

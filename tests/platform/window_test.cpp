@@ -1,4 +1,4 @@
-// Windows: their making and end, places, and what of their painting reaches the screen.
+// Windows: how they are created and destroyed, their positions, and what is visible of their painting.
 #include <unistd.h>
 
 #include "driver/driver.h"
@@ -23,7 +23,7 @@ TEST(Windows, EndBeforeTheirOwner) {
     EXPECT_FALSE(DestroyWindow(main.w));
     EXPECT_FALSE(IsWindow(popup.w));
     runFor(20);
-    EXPECT_EQ(child.count(WM_APP), 0); // what was posted to it dies with it
+    EXPECT_EQ(child.count(WM_APP), 0); // messages to a destroyed window are dropped
 }
 
 TEST(Windows, MayRefuseToBeMade) {
@@ -40,7 +40,7 @@ TEST(Windows, LeaveNothingWhenManyHaveEnded) {
     const auto popup = [] { return Window({.style = WS_POPUP}).w; };
     const HWND first = popup();
     for (int i = 0; i < 50; i++) popup();
-    EXPECT_FALSE(IsWindow(first)); // and none of those has taken its place
+    EXPECT_FALSE(IsWindow(first)); // and no new window has its handle
     for (int i = 0; i < 50; i++) popup();
     const size_t records = qvs().records.size();
     for (int i = 0; i < 50; i++) popup();
@@ -87,7 +87,7 @@ TEST(Windows, HearOfTheirSizeAfterMinimisingAndAfterAResizeThatMoves) {
     SetForegroundWindow(main.w);
     EXPECT_TRUE(told(300, 200));
 
-    SDL_SetWindowPosition(main.w->sdlWindow, 40, 150); // as the desktop does it: both before we hear of either
+    SDL_SetWindowPosition(main.w->sdlWindow, 40, 150); // as the desktop does it: both happen before the events arrive
     SDL_SetWindowSize(main.w->sdlWindow, 360, 200);
     SDL_Event moved = {};
     moved.window = {.type = SDL_WINDOWEVENT, .windowID = main.w->sdlId, .event = SDL_WINDOWEVENT_MOVED};
@@ -103,7 +103,7 @@ TEST(Windows, AreMinimisedOrMaximisedOrBoth) {
     const LPARAM large = main.last(WM_SIZE)->lParam;
     ShowWindow(main.w, SW_MINIMIZE);
     ASSERT_TRUE(runUntil([&] { return IsIconic(main.w) && main.last(WM_SIZE)->lParam == 0; }));
-    runFor(50); // whatever the desktop has to add
+    runFor(50); // for further events of the desktop
     EXPECT_TRUE(IsIconic(main.w));
     EXPECT_EQ(main.last(WM_SIZE)->lParam, 0);
     SetForegroundWindow(main.w);
@@ -138,7 +138,7 @@ TEST(Windows, GiveTheMouseBackWhenTheyEnd) {
     EXPECT_EQ(GetCapture(), nullptr);
 }
 
-// --- On the screen ----------------------------------------------------------------------------------------------
+// ---- on the screen ----
 
 namespace {
 constexpr COLORREF grey = RGB(80, 80, 80), red = RGB(255, 0, 0), blue = RGB(0, 0, 255);
@@ -177,12 +177,12 @@ TEST_F(OnScreen, ChildrenPaintOverTheKeptContent) {
     child.answer = paints(blue);
     InvalidateRect(child.w, nullptr, FALSE);
     EXPECT_TRUE(shows(250, 75, blue));
-    EXPECT_EQ(main.count(WM_PAINT), 0); // a blinking caret costs no frame of the window
+    EXPECT_EQ(main.count(WM_PAINT), 0); // a blinking caret causes no frame of the window
     EXPECT_EQ(child.count(WM_PAINT), 1);
 
     ShowWindow(child.w, SW_HIDE);
     EXPECT_TRUE(shows(250, 75, grey));
-    EXPECT_EQ(main.count(WM_PAINT), 1); // what lay below it
+    EXPECT_EQ(main.count(WM_PAINT), 1); // for the part that was covered
 }
 
 TEST_F(OnScreen, APartIsPaintedWithoutTheRest) {
@@ -203,7 +203,7 @@ TEST_F(OnScreen, APartIsPaintedWithoutTheRest) {
     EXPECT_TRUE(shows(190, 30, blue));
     EXPECT_TRUE(shows(10, 10, blue));
     EXPECT_TRUE(shows(10, 59, blue)); // one rectangle around both
-    EXPECT_TRUE(shows(210, 55, red)); // what lies over it stays
+    EXPECT_TRUE(shows(210, 55, red)); // the child window above stays
     EXPECT_TRUE(shows(10, 60, grey));
     EXPECT_TRUE(shows(220, 10, grey));
     InvalidateRect(main.w, nullptr, FALSE);
@@ -248,7 +248,7 @@ TEST_F(OnScreen, PopupsDoNotCoverOtherWindows) {
     SetForegroundWindow(other.w);
     EXPECT_TRUE(shows(40, 140, red));
     ShowWindow(popup.w, SW_HIDE);
-    ShowWindow(popup.w, SW_SHOWNOACTIVATE); // a notice that comes while the user is elsewhere
+    ShowWindow(popup.w, SW_SHOWNOACTIVATE); // a notice that appears while another program is in front
     runFor(50);
     EXPECT_TRUE(shows(40, 140, red));
     SetForegroundWindow(main.w);
@@ -302,7 +302,7 @@ TEST(Monitors, AreThoseThatStandThereNow) {
         return std::pair(info.rcMonitor.right, info.rcWork.bottom);
     };
     const auto before = size();
-    // The window manager tells the new work area a moment later.
+    // The window manager reports the new work area a moment later.
     setMonitor(main.w->sdlWindow, 800, 600);
     EXPECT_TRUE(runUntil([&] { return size() == std::pair(LONG(800), LONG(600)); }));
     setMonitor(main.w->sdlWindow, 0, 0);
@@ -314,14 +314,14 @@ TEST(Monitors, TakeNoWindowAlong) {
     const auto moves = [&](LONG right, LONG bottom) {
         return runUntil([&] { return main.w->rect.right == right && main.w->rect.bottom == bottom; }, 5000);
     };
-    runFor(1500); // it stands there
+    runFor(1500); // the position counts as chosen after a while
     const RECT chosen = main.w->rect;
     setMonitor(main.w->sdlWindow, 800, 600);
     EXPECT_TRUE(moves(650, 560)); // in the middle, with room for a title bar
     setMonitor(main.w->sdlWindow, 0, 0);
     EXPECT_TRUE(moves(chosen.right, chosen.bottom));
 
-    SetWindowPos(main.w, nullptr, 1400, 300, 0, 0, SWP_NOSIZE); // half over the edge, as by hand
+    SetWindowPos(main.w, nullptr, 1400, 300, 0, 0, SWP_NOSIZE); // half over the edge, as moved by the user
     runFor(1500);
     EXPECT_EQ(main.w->rect.left, 1400);
 }

@@ -1,4 +1,4 @@
-// What the window tests share: a window that keeps what it was told, and the loop run until something is so.
+// A window that records its messages, and a message loop that runs until a condition holds.
 #pragma once
 #include <gtest/gtest.h>
 
@@ -10,7 +10,7 @@
 #include "platform/instance.h"
 #include "platform/internal.h"
 
-using Answer = std::function<std::optional<LRESULT>(const MSG&)>; // none: the default answer
+using Answer = std::function<std::optional<LRESULT>(const MSG&)>; // nothing: the default answer
 
 struct Make {
     DWORD style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, exStyle = 0;
@@ -60,11 +60,11 @@ private:
     }
 };
 
-// Runs the loop until the answer is yes; false when it stayed no.
+// Runs the message loop until the question is answered with true. Returns false after the timeout.
 template <class Question>
 bool runUntil(Question&& question, int patienceMs = 30000) {
     const ULONGLONG end = GetTickCount64() + ULONGLONG(patienceMs);
-    SetTimer(nullptr, 1, 2, nullptr); // so that the question is asked also while nothing happens
+    SetTimer(nullptr, 1, 2, nullptr); // so that the question is also asked while no message arrives
     bool yes;
     for (MSG msg; !(yes = question()) && GetTickCount64() < end && GetMessageW(&msg, nullptr, 0, 0);)
         DispatchMessageW(&msg);

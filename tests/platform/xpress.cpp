@@ -1,4 +1,4 @@
-// A file of its own: the X library's names are those of the tests' windows.
+// In a file of its own, because the X library uses the same names as the tests' windows.
 #include "xpress.h"
 
 #include <SDL_syswm.h>
@@ -55,7 +55,7 @@ static void tellDevice(int type, unsigned at) {
 void tellButton(bool down, unsigned at) { tellDevice(down ? XI_ButtonPress : XI_ButtonRelease, at); }
 void tellFinger(bool down, unsigned at) { tellDevice(down ? XI_TouchBegin : XI_TouchEnd, at); }
 
-// In place of the X library's own: the test's screen has no device that reports small steps.
+// Replaces the X library's function: the test's screen has no device that reports small steps.
 XIDeviceInfo* XIQueryDevice(Display*, int, int* count) {
     static XIScrollClassInfo across = {XIScrollClass, 0, 2, XIScrollTypeHorizontal, 15, 0},
                              along = {XIScrollClass, 0, 3, XIScrollTypeVertical, 15, 0};

@@ -1,5 +1,5 @@
-// What the X server says of a key press before the desktop library makes an event of it, and what it tells the window
-// manager and us of each other. For tests of the keyboard and of windows.
+// Imitates what the X server reports of input before SDL turns it into events, and what the window manager and the
+// client tell each other. Used by tests of the keyboard and of windows.
 #pragma once
 #include <SDL.h>
 
@@ -7,17 +7,17 @@
 
 enum class XModifier { Control, Alt, AltGr };
 
-// `types`: the X name of what the key types, as "slash".
+// `types`: the X name of the character that the key types, such as "slash".
 void tellPress(SDL_Window* window, const char* types, XModifier modifier);
-void tellKey(SDL_Window* window, const char* types, bool down, unsigned at); // by the server's clock
-void tellButton(bool down, unsigned at); // as the desktop library's successor hears of it
+void tellKey(SDL_Window* window, const char* types, bool down, unsigned at); // `at`: in the server's clock
+void tellButton(bool down, unsigned at);                                     // as SDL's next major version receives it
 void tellFinger(bool down, unsigned at);
-// A small turn of the wheel, or of two fingers on a touchpad, at this place of the window.
+// A small turn of the wheel, or of two fingers on a touchpad, at this position of the window.
 void tellStep(SDL_Window* window, double notchesRight, double notchesDown, int x, int y, unsigned at);
 
 void nameWindowManager(SDL_Window* any, const std::string& name);
 bool isUrgent(SDL_Window* window);
-void openWorkspace(SDL_Window* any, int number);         // in place of the one that shows
-void loseMonitors(SDL_Window* any);                      // the server says so
-void setResources(SDL_Window* any, const char* lines);   // where desktops write how large they want things
-void setMonitor(SDL_Window* any, int width, int height); // in place of the screen's own, which comes back with 0, 0
+void openWorkspace(SDL_Window* any, int number);         // replaces the one on the screen
+void loseMonitors(SDL_Window* any);                      // the server reports that there are none
+void setResources(SDL_Window* any, const char* lines);   // where desktops store their scale
+void setMonitor(SDL_Window* any, int width, int height); // replaces the real monitor, which returns with 0, 0

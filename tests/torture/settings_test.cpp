@@ -37,7 +37,7 @@ struct Settings : Torture {
 
 } // namespace
 
-// ---- the user's ----
+// ---- the user's settings ----
 
 TEST_F(Settings, SavingTheProfile) {
     run({[&] {
@@ -110,7 +110,7 @@ TEST_F(Settings, StartingAnAd) {
 
 TEST_F(Settings, DeletingTheAccount) {
     run({[&] {
-             g_net.send(Pkt("action_code").s("what", "delete_server")); // an owner can't go
+             g_net.send(Pkt("action_code").s("what", "delete_server")); // an owner can't delete the account
              settle();
              g_net.send(Pkt("guild_delete").s("gid", gid).s("code", service.code(name + "@example.test")));
              settle();
@@ -122,7 +122,7 @@ TEST_F(Settings, DeletingTheAccount) {
          "account_delete"});
 }
 
-// ---- a server's and a channel's ----
+// ---- settings of a server and a channel ----
 
 TEST_F(Settings, RenamingTheServer) {
     run({[&] {

@@ -17,7 +17,7 @@ struct SignIn : Torture {
         settle();
         frame();
     }
-    // Each connection has a picture of its own.
+    // Solves the captcha and sends the form. Each connection has a captcha of its own.
     std::function<void()> solvesAndSends() {
         return [this] {
             fill(FIELD_CAPTCHA, "seen");
@@ -54,7 +54,7 @@ TEST_F(SignIn, Registering) {
     run({[&] { fillRegistration(); }, solvesAndSends(), [&] { return g_scr == Scr::VerifyEmail; }, "register"});
 }
 
-// When the answer is lost the account exists and the code is spent: the service asks to sign in.
+// If the answer is lost, the account exists and the code is used up: the service asks to sign in.
 TEST_F(SignIn, VerifyingTheAddress) {
     run({[&] {
              fillRegistration();

@@ -1,4 +1,4 @@
-// The main window with services whose records say less than the stand-in's, or come again with each answer.
+// The main window with services whose records contain less than the stand-in's, or are repeated with each answer.
 #include "torture/errand.h"
 
 #include "servers/actions.h"
@@ -10,8 +10,7 @@ using Words = std::function<std::vector<Pkt>(const Pkt&)>;
 
 struct Tellings : Torture {};
 
-// What the service says of a channel or of me may come at any time, and say less than the stand-in does, or say it
-// again.
+// Records of a channel or of my account may arrive at any time, may lack fields, and may be repeated.
 TEST_F(Tellings, ThatSayLessOrComeTwiceMisleadNobody) {
     const auto ofChannels = [](std::function<void(const std::string& packet, Rec& channel)> change) -> Words {
         return [change](Pkt p) {

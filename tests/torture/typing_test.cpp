@@ -1,7 +1,6 @@
-// Somebody fills in forms, types on while their answers are on the way, and is interrupted. Whatever he begins to write
-// has a letter of its own, so each packet tells where it was meant for: what is typed goes there, or nowhere.
-//
-// QUOR_TYPING_MINUTES=20 writes for that long, each time from another start; QUOR_TYPING_START=7 begins with that one.
+// A user fills in forms, keeps typing while the answers are pending, and is interrupted. Each new text consists of a
+// letter of its own, so each packet shows what it was meant for: a text goes there, or nowhere.
+// QUOR_TYPING_MINUTES=20 types for that long, each time with another seed; QUOR_TYPING_START=7 begins with that one.
 #include <random>
 
 #include "app/roof.h"
@@ -31,14 +30,14 @@ struct Typing : Torture {
     std::mt19937 dice;
     std::string story;
 
-    // What one letter was meant for: these requests, a message only in that channel.
+    // What one letter was meant for: these requests; a message also only in that channel.
     struct Meant {
         std::set<std::string> requests;
         long long channel = 0;
     };
     std::map<wchar_t, Meant> writings;
 
-    // No time is waited for: what the client remembers grows older instead.
+    // The test never waits for real time: the times that the client remembers are moved back instead.
     double now = 0;
     std::deque<std::pair<double, Pkt>> onTheWay;
     int lateness = 0;
@@ -55,14 +54,14 @@ struct Typing : Torture {
     }
 
     void TearDown() override {
-        g_audio.stopPlayback(); // it rang
+        g_audio.stopPlayback(); // a call may have rung
         EXPECT_TRUE(eventually(soundThreadsEnd));
         Torture::TearDown();
     }
 
     int roll(int sides) { return int(dice() % unsigned(sides)); }
 
-    // ---- the law ----
+    // ---- the rule ----
 
     void read(const Pkt& p) {
         for (const Rec& fields : p.records)
@@ -103,9 +102,9 @@ struct Typing : Torture {
         while (!onTheWay.empty());
     }
 
-    // ---- the hand ----
+    // ---- keyboard and mouse ----
 
-    // As the message loop hands it out.
+    // Sends a key like the message loop.
     void hand(UINT message, int key) {
         const MSG m{GetFocus() ? GetFocus() : g_hwnd, message, WPARAM(key), 1, DWORD(GetTickCount())};
         if (isUnmeantKey(m)) return;
@@ -122,18 +121,18 @@ struct Typing : Torture {
         hand(WM_CHAR, VK_RETURN);
         look();
     }
-    void lookAt(int slot) { // and click there
+    void lookAt(int slot) { // and clicks there
         isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()});
         look();
         if (slot >= 0 && g_f[slot].shown) SetFocus(g_f[slot].hwnd);
     }
 
-    // ---- where he writes ----
+    // ---- where the user types ----
 
     struct Form {
         const char* name;
         int slot;
-        std::set<std::string> requests; // that may have what is typed there
+        std::set<std::string> requests; // the requests that may contain what is typed there
         std::function<void()> open;
     };
     void signedOutAt(Scr screen) {
@@ -200,9 +199,9 @@ struct Typing : Torture {
 
     // ---- what others do meanwhile ----
 
-    long long other = 0, moor = 0, stranger = 0; // a friend's server with its channel, and somebody never spoken to
-    std::string invite;                          // to a third one
-    std::optional<Caller> caller;                // the friend while he rings
+    long long other = 0, moor = 0, stranger = 0; // a friend's server with its channel, and a user without a chat
+    std::string invite;                          // to a third server
+    std::optional<Caller> caller;                // the friend, while calling
 
     void elsewhere(const char* type, const Rec& fields) { // the service may refuse it
         Caller friends(service);
@@ -234,7 +233,7 @@ struct Typing : Torture {
         }
     }
 
-    // ---- a life ----
+    // ---- a run ----
 
     void beginLife() {
         caller.reset();
@@ -255,14 +254,14 @@ struct Typing : Torture {
         frame();
     }
 
-    // A new text, for what has the keyboard now.
+    // Begins a new text for whatever has the keyboard focus. Returns its letter.
     wchar_t begin(std::set<std::string> requests) {
         const wchar_t c = wchar_t(0x4E00 + writings.size());
         writings[c] = {std::move(requests), lastingId(g_selChan)};
         return c;
     }
     wchar_t beginHere(const Form& form, const KeyTarget& there) {
-        if (keyTarget() == there) return begin(form.requests); // it is still open
+        if (keyTarget() == there) return begin(form.requests); // the form is still open
         const bool composer = GetFocus() == g_f[FIELD_COMPOSER].hwnd && g_mo.kind == Mo::None;
         return begin({composer ? g_editing ? "msg_edit" : "msg_send" : "nothing"});
     }
@@ -275,7 +274,7 @@ struct Typing : Torture {
         }
     }
 
-    // Whoever has seen what came of it writes there at once, and nothing of that is lost.
+    // A user who has seen the result types there immediately, and none of it may be lost.
     void writeHere(wchar_t c) {
         const KeyTarget here = keyTarget();
         for (int i = 0; i < 3; i++) {
@@ -299,7 +298,7 @@ struct Typing : Torture {
         typeOn(c, roll(3));
         const KeyTarget before = keyTarget();
         enter();
-        if (keyTarget() != before) c = beginHere(form, there); // it is done already
+        if (keyTarget() != before) c = beginHere(form, there); // the form has been handled already
         const int more = roll(2) * roll(12);
         typeOn(c, more);
         waitForAll();

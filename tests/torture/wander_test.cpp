@@ -1,8 +1,7 @@
-// Somebody tries the client out, in servers that have years behind them: he clicks here and there, presses keys, and
-// begins a mention, a channel, an emoji or a command wherever he is. Others delete meanwhile what he may be looking at,
-// and themselves. The client goes on.
-//
-// QUOR_WANDER_MINUTES=15 wanders for that long, each time on another way; QUOR_WANDER_START=7 begins with that one.
+// A user tries out the client in servers that are years old: clicks here and there, presses keys, and begins a mention,
+// a channel, an emoji or a command anywhere. Meanwhile others delete what may be on the screen, and their own accounts.
+// The client must keep running.
+// QUOR_WANDER_MINUTES=15 plays for that long, each time with another seed; QUOR_WANDER_START=7 begins with that one.
 #include <deque>
 #include <random>
 
@@ -27,7 +26,7 @@ public:
             for (bool here = true; here && done < steps; done++) {
                 step(me);
                 std::this_thread::sleep_for(std::chrono::milliseconds(20 + roll(60)));
-                here = me.hand.open() && (done % 16 || !me.find("Forgot password?")); // he may have quit or signed out
+                here = me.hand.open() && (done % 16 || !me.find("Forgot password?")); // the user may have left
             }
             if (me.hand.open()) me.client.stop();
             EXPECT_GE(me.client.status(), 0) << "it hangs";
@@ -94,7 +93,7 @@ private:
         }
     }
 
-    // Somebody who is allowed to deletes a thing, or himself.
+    // Another user deletes something that they may delete, or their own account.
     void vanish() {
         static const std::vector<const char*> people = {"tovi", "ines", "omer", "wren", "noga", "theodora", "elke"};
         const std::string name = any(people);
@@ -120,7 +119,7 @@ private:
     }
 
     std::mt19937 dice;
-    const Folder programs; // no browser, which would take the mouse; and each file dialog is closed at once
+    const Folder programs; // without a browser, which would take the mouse; and each file dialog closes immediately
     const Variable path{"PATH", programs.path.c_str()};
     Standin service{{.demo = true, .captchas = false}};
     PersonsHome home;
