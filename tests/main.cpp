@@ -1,5 +1,4 @@
-// Every test program starts like the client: this thread is the UI thread, and windows can be created if there is a
-// screen.
+// Every test program starts like the client: this is the UI thread, and windows can be created if there is a screen.
 #include <gtest/gtest.h>
 
 #include "platform/internal.h"

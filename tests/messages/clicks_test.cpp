@@ -29,8 +29,7 @@ struct Clicks : testing::Test {
         service.say(cid, people[size_t(n * 7 % 5)], "Line " + std::to_string(n) + std::string(size_t(n % 3 * 60), 'x'));
     }
 
-    // Returns the authors' names above the messages, the lowest last. The member list is further right, the channel
-    // list further left.
+    // Returns the authors' names above the messages, the lowest last. The lists are further left and right.
     std::vector<Seen> authors(const Person& person) const {
         std::vector<Seen> found;
         for (const Seen& s : person.look())

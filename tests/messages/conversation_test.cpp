@@ -1,5 +1,4 @@
-// Two users at two clients: what one of them writes, sends and changes arrives at the other completely and once, even
-// if the connection is lost meanwhile.
+// Two users at two clients: what one of them does arrives at the other once, even if a connection is lost meanwhile.
 #include "driver/person.h"
 
 namespace {
@@ -55,8 +54,7 @@ struct Conversation : testing::Test {
         chmod(path.c_str(), 0755);
     }
 
-    // Starts a client and waits until it can type. The next client must start after that, because its window takes the
-    // keyboard.
+    // Starts a client and waits until it can type. The next one comes later, because its window takes the keyboard.
     std::unique_ptr<Person> comesIn(const PersonsHome& home) const {
         Given path("PATH", home.path + ":" + before);
         auto person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});

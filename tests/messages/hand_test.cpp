@@ -1,5 +1,4 @@
-// Actions in a chat hit what the user meant: clicks on links, selected words, buttons that appear by hovering, and the
-// next typed letters.
+// Actions in a chat hit what the user meant: links, selected words, buttons that appear by hovering, and typed letters.
 #include "messages/composer.h"
 
 #include "messages/composer/gifpanel.h"

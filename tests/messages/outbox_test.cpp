@@ -121,8 +121,7 @@ TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
         c.phoneIn = c.cids[phone % 2];
         const std::multiset<std::string> back = play(c);
         SCOPED_TRACE(seen + ", ok " + c.ok + ", " + c.refusal + ", second in " + std::to_string(c.cids[1]));
-        // A refusal between two messages with other words is ambiguous: either may be the answer to my text, so both
-        // texts return.
+        // A refusal between two messages with other words is ambiguous: both texts return.
         const size_t refusal = seen.find('R');
         const bool unclear = refusal != seen.npos && seen.find('O') < refusal && seen.find('O', refusal) != seen.npos;
         for (int i : {0, 1}) {
@@ -155,8 +154,7 @@ TEST_F(TwoTexts, ARefusedOneIsNotLostBetweenTidiedOnes) {
     EXPECT_TRUE(back.contains("b") && back.contains("d"));
 }
 
-// The refusal was for a reaction, for example. It must not return a text that was carried out or posted with other
-// words.
+// A refused reaction, for example, must not return a text that was carried out or posted with other words.
 TEST_F(Composer, ANamelessRefusalOfSomethingElseGivesNothingBack) {
     g_net.sent = noteRequest;
     for (const char* words : {"/ban otto", "well said"}) {

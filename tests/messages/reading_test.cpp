@@ -1,6 +1,5 @@
 // Compares messages in every script with pango's own layout of the same text as one paragraph: each letter must have
-// the same position, though bold words, links and emoji are laid out as separate pieces. Selecting a letter must copy
-// it.
+// the same position, though bold words, links and emoji are separate pieces. Selecting a letter must copy it.
 #include "base/text.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"

@@ -202,8 +202,7 @@ TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // some pieces were re
     begins();
 }
 
-// A firewall or the service itself closes the connection at about the same position each time. On a train a connection
-// may be lost anywhere.
+// A firewall or the service closes the connection at one position each time. On a train it may be lost anywhere.
 TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
     Folder folder;
     folder.write("big.bin", std::string(300'000, 'x'));

@@ -1,5 +1,4 @@
-// What the desktop's events become: keys, characters, the mouse, dropped files. The events are created by the test and
-// go through the message loop.
+// What the desktop's events become: keys, characters, the mouse, dropped files. They go through the message loop.
 #include "method.h"
 #include "platform/edit_code.h"
 #include "platform/touch.h"
@@ -268,8 +267,7 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     UnregisterHotKey(main.w, 101);
 }
 
-// A program that types can write several lines in one moment, while a held key is also released and pressed in one
-// moment.
+// A program may type several lines in one moment. A held key is also released and pressed in one moment.
 TEST_F(Input, OnlyAHeldKeyRepeats) {
     const unsigned at = GetTickCount() - 50'000; // the X server's clock differs
     DWORD late = 0;

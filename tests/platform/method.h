@@ -1,5 +1,4 @@
-// A small input method that programs see like ibus or fcitx. Letters form a word in capitals until another key ends it;
-// that key is returned to the program.
+// A small input method like ibus. Letters form a word in capitals until another key ends it and is returned.
 #pragma once
 #include <atomic>
 #include <mutex>

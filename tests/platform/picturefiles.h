@@ -68,8 +68,7 @@ inline std::string gifOfMany(int count, int w, int h, const GifFrame& frame) {
     return out + ";";
 }
 
-// With two colours and as few bytes as possible: the upper half is red, the lower half alternates between red and half
-// transparent blue.
+// Two colours and few bytes: the upper half is red, the lower one alternates between red and half transparent blue.
 inline std::string stripedPng(int side, bool interlaced) {
     std::string out;
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);

@@ -1,5 +1,4 @@
-// A desktop portal on a message bus of its own. It gives the same answer to every file dialog. Like GNOME it also
-// reports that the last input was IDLE_MS ago.
+// A desktop portal with one answer to all file dialogs. Like GNOME it reports that the last input was IDLE_MS ago.
 #pragma once
 #include <gio/gio.h>
 

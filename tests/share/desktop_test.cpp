@@ -4,8 +4,7 @@
 #include "voice/audio.h"
 #include "voice/share.h"
 
-// Started as by the shortcut. The answer about the desktop is cached, so no other test of this program can share
-// in-process.
+// Started as by the shortcut. The answer about the desktop is cached: no other test in this program can share.
 TEST(Desktop, WhereTheScreenCannotBeReadNoShareStarts) {
     Stage stage(800, 600);
     std::string display = getenv("DISPLAY");

@@ -364,8 +364,7 @@ struct Calls : Torture {
         };
     }
 
-    // Chooses the next step. Without a call, or with something above it, there is little to check, so a step that
-    // changes this is more likely.
+    // Chooses the next step. A step that leads to an open and visible call is more likely.
     const Step& next(const std::vector<Step>& all) {
         const char* likely = g_ringCid                ? "answer"
                              : g_mo.kind == Mo::Terms ? "agree to the terms"

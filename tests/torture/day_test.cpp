@@ -1,7 +1,6 @@
-// A day with the service, from the registration to a call. The same day is repeated with the connection lost after its
-// first frame, its second, and so on to the last; first counting the service's frames, then the client's, which are
-// handled but not answered. Whatever is lost: the client reconnects, its records equal the service's, and nothing waits
-// forever.
+// A day with the service, from the registration to a call. It is repeated with the connection lost after the service's
+// first frame, its second and so on, then after each of the client's, which are handled but not answered. Always the
+// client reconnects, its records equal the service's, and nothing waits forever.
 #include "net/client.h"
 
 #include "app/packets/dispatcher.h"
@@ -112,8 +111,7 @@ struct Known {
     std::string messages;
 
     explicit Known(long long cid) {
-        // When the newest message is deleted, the service names another one as the newest: only the unread mark must be
-        // right.
+        // After a deletion the service names another message as the newest: only the unread mark must be right.
         for (auto& [id, channel] : channels) channel.last = channel.ack = 0;
         std::erase(unread, cid); // there is no window in which it could be read
         for (const Msg& m : chanStateOf(cid).msgs)

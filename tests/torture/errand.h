@@ -21,8 +21,7 @@ struct Torture : MainWindow {
     void SetUp() override;
     void TearDown() override;
 
-    // Runs the errand with every possible loss. Afterwards nothing may be waiting, and the errand is either done or can
-    // be done with what was typed.
+    // Runs the errand with every possible loss: then nothing waits, and it is done or can be done with what was typed.
     void run(const Errand& errand);
 
     void settle(); // waits until the client is connected, and neither side has anything left to send
@@ -35,8 +34,7 @@ struct Torture : MainWindow {
     bool inDoubt(); // true if the screen says that the request may have succeeded
 
     Standin service{{.captchas = false}};
-    // New for each loss: a user with the password "password", signed in, in the channel "general" of a server of their
-    // own.
+    // New for each loss: a user with the password "password", signed in, in "general" of a server of their own.
     std::string name, friendsName;
     long long me = 0, mate = 0, gid = 0, cid = 0;
 

@@ -18,8 +18,7 @@
 
 namespace {
 
-// A network namespace with an address that can be removed, as by unplugging the cable. Only root may create one;
-// without it that step is left out.
+// A network namespace with an address that can be removed, like a cable. Only root can create it.
 class Cable {
 public:
     Cable() : before(open("/proc/self/ns/net", O_RDONLY | O_CLOEXEC)) {

@@ -113,8 +113,7 @@ struct Aim : testing::Test {
         return name;
     }
 
-    // True if the user can know this control by now: it has lain there long enough since the user or others changed the
-    // place.
+    // True if the user can know this control by now: it has lain there long enough.
     bool isKnown(const std::string& name, POINT p) const {
         auto other =
             std::ranges::find_if(past.rbegin(), past.rend(), [&](const Screen& s) { return at(s, p) != name; });
@@ -122,8 +121,7 @@ struct Aim : testing::Test {
         return now - other->goneAt > (other->hand || other->scrolls || at(*other, p).empty() ? 370 : 1470);
     }
 
-    // True if the press must count: the control has lain there long enough, or appeared by the user's own press and the
-    // pointer has moved to it since.
+    // True if the press must count: the control has lain there long enough, or came by the user's own press.
     bool mustCount(const std::string& target, POINT p) const {
         for (const Screen& s : past | std::views::reverse) {
             if (now - s.goneAt >= 1600) break;

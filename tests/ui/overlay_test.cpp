@@ -1,5 +1,4 @@
-// Popups on a real screen: their position, who has the keyboard, what closes them, and callbacks that close their own
-// popup.
+// Popups on a real screen: their position, the keyboard, what closes them, and callbacks that close their own popup.
 #include "ui/desk.h"
 
 namespace {

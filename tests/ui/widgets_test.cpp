@@ -311,8 +311,7 @@ TEST_F(Widgets, UnsavedChangesAreSavedOrDiscarded) {
     EXPECT_FALSE(draftDirty("a"));
     EXPECT_EQ(log, "save discard ");
 
-    // A draft that stays dirty after Discard no longer keeps the bar open; one that closes the dialog removes all
-    // drafts.
+    // A draft that stays dirty after Discard no longer keeps the bar; one that closes the dialog removes all drafts.
     draft(
         "stubborn", [] { return true; }, [] { g_drafts.clear(); }, {});
     frame([] { unsavedBar({0, 0, 800, 600}, 20, 700); });

@@ -204,8 +204,7 @@ TEST_F(Calls, MaintenanceEndsTheCallAndTheShareForGood) {
 TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
     meetInARoom();
     Variable driver("SDL_AUDIODRIVER", "disk");
-    // The speakers are chosen by name: where the sound library is only a layer over its successor, the default device
-    // would wait in silence.
+    // Chosen by name: where the sound library is a layer over its successor, the default device would wait in silence.
     const std::string speakers = "outdev=" + qv::utf8(qv::soundDeviceNames(false).at(0)) + "\n";
     Caller speaker(service, mira, 400, "ptt=1\n" + speakers, "/dev/full"), listener(service, jonas, 700);
     listener->press("Jetty");

@@ -1,6 +1,5 @@
 // Sound without a sound card: SDL's disk driver reads the microphone from one file and plays into another.
-// Used by the tests of the engine and of whole calls. Each speaker hums a note of their own, which identifies them.
-// The test's thread.
+// Used by the tests of the engine and of whole calls. Each speaker hums a note of their own. The test's thread.
 #pragma once
 #include <cmath>
 #include <fstream>
@@ -20,8 +19,7 @@ inline std::string hum(int hertz, int seconds, int rate = sound::RATE) {
     return all;
 }
 
-// Returns the amplitude of the note. It is measured frame by frame, because a busy machine leaves gaps that shift the
-// phase.
+// Returns the note's amplitude, measured frame by frame: a busy machine leaves gaps that shift the phase.
 inline double noteIn(std::span<const int16_t> samples, int hertz) {
     double sum = 0;
     const size_t frames = samples.size() / sound::FRAME;

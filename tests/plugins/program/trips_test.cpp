@@ -116,8 +116,8 @@ TEST(PluginTrips, DamagedInputEndsWithAMessageOrADocument) {
     }
 }
 
-// Compares times instead of limiting seconds, which would depend on the machine: with quadratic time eight times the
-// input takes sixty-four times as long.
+// Compares times, since a limit in seconds depends on the machine: quadratic time is 64 times as long for 8 times the
+// input.
 TEST(PluginTrips, HostileInputTakesLinearTimeAndLittleStack) {
     struct Attack {
         std::string opening, unit; // each "@" in the unit is replaced by a running number

@@ -1,5 +1,4 @@
-// A simulated connection without network or clock: frames arrive at given times, and the result is what a listener
-// would hear.
+// A simulated connection without network or clock: frames arrive at given times, and a listener's sound results.
 // Used by the tests and benchmarks of voice, also to compare what was heard with what was said.
 // Any thread.
 #pragma once
