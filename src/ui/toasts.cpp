@@ -44,12 +44,13 @@ static void dropOldest() {
     if (popup) destroyOverlay(popup);
 }
 
+// The service's words are to be read in full, unless they would fill the window.
 static SIZE sizeOf(const Toast& t) {
-    int w = px(340);
+    const int w = px(340), most = g_H / 2;
     const int line = lineHeight(F[FONT_BODY_STRONG]);
-    if (t.text.empty()) // a text of the service may need several lines
-        return {w, px(50) + std::clamp(measureTextH(t.title, F[FONT_BODY_STRONG], w - px(100)) - line, 0, 2 * line)};
-    return {w, px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(50))};
+    if (t.text.empty())
+        return {w, px(50) + std::clamp(measureTextH(t.title, F[FONT_BODY_STRONG], w - px(100)) - line, 0, most)};
+    return {w, px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), most)};
 }
 
 static void openPopup(Toast& t) {
@@ -63,6 +64,8 @@ static void openPopup(Toast& t) {
 
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
            std::function<bool()> holds) {
+    constexpr unsigned READING = 50; // ms for a letter
+    lifeMs = std::max(lifeMs, READING * unsigned(title.size() + text.size()));
     for (Toast& t : g_toasts) {
         if (ageOf(t) >= t.life || t.title != title || t.text != text) continue;
         t.life = ageOf(t) + lifeMs;

@@ -31,17 +31,31 @@ struct Toasts : Desk {
 TEST_F(Toasts, StackUpFromTheCornerTheNewestLowest) {
     note(L"a");
     note(L"b", L"One line.");
-    note(L"c", std::wstring(500, L'w').c_str());
+    note(L"c", L"Two more words than fit into one line, so there are two.");
     stage.live(50);
     EXPECT_EQ(placeOf(2).right, 800 - 20);
     EXPECT_EQ(placeOf(2).bottom, 600 - 24);
-    EXPECT_EQ(placeOf(2).bottom - placeOf(2).top, 34 + 14 + 50);
+    EXPECT_GT(placeOf(2).bottom - placeOf(2).top, placeOf(1).bottom - placeOf(1).top);
     EXPECT_EQ(placeOf(1).bottom, placeOf(2).top - 10);
     EXPECT_EQ(placeOf(0).bottom, placeOf(1).top - 10);
     EXPECT_EQ(placeOf(0).bottom - placeOf(0).top, 50);
     g_scr = Scr::Main;
     layoutToasts();
     EXPECT_EQ(placeOf(2).bottom, 600 - 96);
+}
+
+TEST_F(Toasts, ShowAllWordsOfTheServiceAndLongEnough) {
+    const std::wstring refusal =
+        L"Your request could not be carried out, because the owner of the server has closed it to "
+        L"new members until the end of the month. Ask a moderator, or try again in some weeks.";
+    note(refusal.c_str());
+    note(L"Something went wrong", refusal.c_str());
+    stage.live(50);
+    constexpr int LINES = 5, LINE = 15;
+    for (size_t i : {0, 1}) {
+        EXPECT_GE(placeOf(i).bottom - placeOf(i).top, 34 + LINES * LINE) << i;
+        EXPECT_GE(g_toasts[i].life, 8000u) << i;
+    }
 }
 
 TEST_F(Toasts, GrowWithTheScale) {
