@@ -6,6 +6,7 @@
 #include <X11/Xutil.h>
 #include <X11/extensions/XInput2.h>
 #include <X11/extensions/Xrandr.h>
+#include <dlfcn.h>
 
 static auto onX11(SDL_Window* window) {
     SDL_SysWMinfo info;
@@ -55,22 +56,32 @@ static void tellDevice(int type, unsigned at) {
 void tellButton(bool down, unsigned at) { tellDevice(down ? XI_ButtonPress : XI_ButtonRelease, at); }
 void tellFinger(bool down, unsigned at) { tellDevice(down ? XI_TouchBegin : XI_TouchEnd, at); }
 
-// Replaces the X library's function: the test's screen has no device that reports small steps.
-XIDeviceInfo* XIQueryDevice(Display*, int, int* count) {
+// Replaces the X library's function: the test's screen has no device that reports small steps. SDL 3 calls it, too, and
+// needs the true answer about the other devices.
+static constexpr int TOUCHPAD = 1000;
+static XIDeviceInfo* theTouchpad() {
     static XIScrollClassInfo across = {XIScrollClass, 0, 2, XIScrollTypeHorizontal, 15, 0},
                              along = {XIScrollClass, 0, 3, XIScrollTypeVertical, 15, 0};
     static XIAnyClassInfo* classes[] = {reinterpret_cast<XIAnyClassInfo*>(&across),
                                         reinterpret_cast<XIAnyClassInfo*>(&along)};
     static XIDeviceInfo touchpad = {.num_classes = 2, .classes = classes};
-    *count = 1;
     return &touchpad;
 }
-void XIFreeDeviceInfo(XIDeviceInfo*) {}
+XIDeviceInfo* XIQueryDevice(Display* display, int device, int* count) {
+    static const auto ask = reinterpret_cast<decltype(&XIQueryDevice)>(dlsym(RTLD_NEXT, __func__));
+    if (device != TOUCHPAD) return ask(display, device, count);
+    *count = 1;
+    return theTouchpad();
+}
+void XIFreeDeviceInfo(XIDeviceInfo* info) {
+    static const auto release = reinterpret_cast<decltype(&XIFreeDeviceInfo)>(dlsym(RTLD_NEXT, __func__));
+    if (info != theTouchpad()) release(info);
+}
 
 void tellStep(SDL_Window* window, double notchesRight, double notchesDown, int x, int y, unsigned at) {
     unsigned char mask[] = {1 << 2 | 1 << 3};
     double moved[] = {notchesRight * 15, notchesDown * 15};
-    XIRawEvent step = {.time = at, .valuators = {1, mask, moved}};
+    XIRawEvent step = {.time = at, .sourceid = TOUCHPAD, .valuators = {1, mask, moved}};
     XIDeviceEvent motion = {.time = at, .event = onX11(window).window, .event_x = double(x), .event_y = double(y)};
     SDL_SysWMmsg message = {};
     for (const auto& [type, data] : {std::pair<int, void*>(XI_RawMotion, &step), {XI_Motion, &motion}}) {
