@@ -9,12 +9,12 @@
 
 namespace {
 
-struct Desk {
+struct DiskThread {
     std::mutex m;
     std::condition_variable news;
     std::deque<std::packaged_task<bool()>> work; // the first one is being done
     std::deque<std::function<void()>> done;
-    Desk() { std::thread(&Desk::run, this).detach(); }
+    DiskThread() { std::thread(&DiskThread::run, this).detach(); }
 
     void run() {
         pthread_setname_np(pthread_self(), "disk");
@@ -31,28 +31,28 @@ struct Desk {
 };
 
 // Never destroyed, because their threads may outlive main().
-Desk& desk() {
-    static Desk& ours = *new Desk;
+DiskThread& ownDisk() {
+    static DiskThread& ours = *new DiskThread;
     return ours;
 }
-Desk& usersDesk() {
-    static Desk& his = *new Desk;
-    return his;
+DiskThread& usersDisk() {
+    static DiskThread& theirs = *new DiskThread;
+    return theirs;
 }
 
-std::future<bool> handTo(Desk& to, std::function<bool()> work) {
+std::future<bool> enqueue(DiskThread& to, std::function<bool()> work) {
     std::lock_guard lock(to.m);
     std::future<bool> result = to.work.emplace_back(std::move(work)).get_future();
     to.news.notify_all();
     return result;
 }
 
-std::function<bool()> telling(std::function<bool()> work, std::function<void(bool)> then) {
+std::function<bool()> reporting(std::function<bool()> work, std::function<void(bool)> then) {
     return [work = std::move(work), then = std::move(then)] {
         const bool good = work();
         {
-            std::lock_guard lock(desk().m);
-            desk().done.push_back([=] { then(good); });
+            std::lock_guard lock(ownDisk().m);
+            ownDisk().done.push_back([=] { then(good); });
         }
         if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_DISK, 0);
         return good;
@@ -61,20 +61,20 @@ std::function<bool()> telling(std::function<bool()> work, std::function<void(boo
 
 } // namespace
 
-std::future<bool> onDisk(std::function<bool()> work) { return handTo(desk(), std::move(work)); }
+std::future<bool> onDisk(std::function<bool()> work) { return enqueue(ownDisk(), std::move(work)); }
 void onDisk(std::function<bool()> work, std::function<void(bool)> then) {
-    handTo(desk(), telling(std::move(work), std::move(then)));
+    enqueue(ownDisk(), reporting(std::move(work), std::move(then)));
 }
 void onUsersDisk(std::function<bool()> work, std::function<void(bool)> then) {
-    handTo(usersDesk(), telling(std::move(work), std::move(then)));
+    enqueue(usersDisk(), reporting(std::move(work), std::move(then)));
 }
 void onFarDisk(std::function<bool()> work, std::function<void(bool)> then) {
-    std::thread(telling(std::move(work), std::move(then))).detach();
+    std::thread(reporting(std::move(work), std::move(then))).detach();
 }
 
 void endDiskWork() {
-    std::unique_lock lock(desk().m);
-    const auto done = std::exchange(desk().done, {});
+    std::unique_lock lock(ownDisk().m);
+    const auto done = std::exchange(ownDisk().done, {});
     lock.unlock();
     for (const auto& then : done) then();
 }
@@ -83,7 +83,7 @@ bool finishDiskWork() {
     constexpr std::chrono::seconds PATIENCE(5); // for a slow disk; files are never half-written
     const auto deadline = std::chrono::steady_clock::now() + PATIENCE;
     bool finished = true;
-    for (Desk* each : {&desk(), &usersDesk()}) {
+    for (DiskThread* each : {&ownDisk(), &usersDisk()}) {
         std::unique_lock lock(each->m);
         finished &= each->news.wait_until(lock, deadline, [each] { return each->work.empty(); });
     }

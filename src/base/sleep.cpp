@@ -9,14 +9,14 @@ long long steadyMs() {
 }
 
 std::atomic<long long> g_askedAt{steadyMs()};
-static std::atomic<bool> stood{false};
+static std::atomic<bool> g_stoodStill{false};
 
 bool stoodStill() {
     constexpr long long LONG_MS = 120'000;
     const long long at = steadyMs();
-    if (at - g_askedAt > LONG_MS) stood = true; // before g_askedAt: another thread must not see only the new time
+    if (at - g_askedAt > LONG_MS) g_stoodStill = true; // first, because other threads also compare with g_askedAt
     g_askedAt = at;
-    return stood;
+    return g_stoodStill;
 }
 
-void goOn() { stood = false; }
+void goOn() { g_stoodStill = false; }

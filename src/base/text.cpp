@@ -36,8 +36,8 @@ std::string tidyName(const std::string& utf8) {
 }
 
 std::wstring isolated(const std::wstring& name) {
-    constexpr wchar_t TO_THE_RIGHT = 0x200E, ALONE = 0x2068, END = 0x2069; // the first one is for the sentence
-    return qv::readsPlainly(name) ? name : std::wstring{TO_THE_RIGHT, ALONE} + name + END;
+    constexpr wchar_t LEFT_TO_RIGHT = 0x200E, ISOLATE = 0x2068, END_ISOLATE = 0x2069;
+    return qv::readsPlainly(name) ? name : std::wstring{LEFT_TO_RIGHT, ISOLATE} + name + END_ISOLATE;
 }
 
 std::string trim(const std::string& s) {

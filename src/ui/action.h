@@ -34,7 +34,7 @@ public:
             std::memcpy(bytes, static_cast<const void*>(&call), sizeof call);
             thing = std::hash<std::string_view>()({bytes, sizeof bytes});
         }
-        run = told(std::move(call));
+        run = withPlace(std::move(call));
     }
 
     explicit operator bool() const { return bool(run); }
@@ -49,7 +49,7 @@ private:
     template <class F>
     static inline char mark = 0;
     template <class F>
-    static std::function<void(const RECT&)> told(F call) {
+    static std::function<void(const RECT&)> withPlace(F call) {
         if constexpr (std::is_invocable_v<F&, const RECT&>) return call;
         else return [call = std::move(call)](const RECT&) mutable { call(); };
     }
@@ -68,6 +68,6 @@ Action about(const Thing& thing, F call) {
         result.thing = std::hash<std::string_view>()(
             {reinterpret_cast<const char*>(thing.data()), thing.size() * sizeof *thing.data()});
     else result.thing = std::hash<Thing>()(thing);
-    result.run = Action::told(std::move(call));
+    result.run = Action::withPlace(std::move(call));
     return result;
 }

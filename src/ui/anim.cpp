@@ -30,12 +30,12 @@ namespace {
 
 std::atomic<int> g_perSecond{60};
 
-// Frames requested since a window last asked for more. After IN_VAIN the thread pauses: the windows are not visible.
-std::atomic<int> g_unanswered{0};
-constexpr int IN_VAIN = 30;
+// Frames requested since a window last asked for more. The thread pauses after PAUSE_AFTER: nobody sees the windows.
+std::atomic<int> g_framesInVain{0};
+constexpr int PAUSE_AFTER = 30;
 
-void answered() {
-    if (g_unanswered.exchange(0) > IN_VAIN) SetEvent(g_frameEvt);
+void noteRequest() {
+    if (g_framesInVain.exchange(0) > PAUSE_AFTER) SetEvent(g_frameEvt);
 }
 
 class FramePump {
@@ -58,12 +58,12 @@ public:
 private:
     void run() {
         while (!stopping) {
-            if (g_unanswered > IN_VAIN || (!g_wantFrames && !popupsWait())) {
+            if (g_framesInVain > PAUSE_AFTER || (!g_wantFrames && !popupsWait())) {
                 WaitForSingleObject(g_frameEvt, 500);
                 continue;
             }
             std::this_thread::sleep_for(std::chrono::microseconds(1000000 / g_perSecond));
-            g_unanswered++;
+            g_framesInVain++;
             if (g_wantFrames) invalidateMoving();
             std::lock_guard lock(g_ovFrM);
             for (HWND popup : g_ovFr) InvalidateRect(popup, nullptr, FALSE);
@@ -93,11 +93,11 @@ void startAnim() {
     g_perSecond = qv::refreshRate(g_hwnd);
     pump().start();
     if (!g_wantFrames.exchange(true)) SetEvent(g_frameEvt);
-    answered();
+    noteRequest();
 }
 
 void ovFrames(HWND popup, bool add) {
-    if (add) answered();
+    if (add) noteRequest();
     {
         std::lock_guard lock(g_ovFrM);
         auto at = std::find(g_ovFr.begin(), g_ovFr.end(), popup);

@@ -5,13 +5,13 @@
 #include "store/account.h"
 #include "ui/toasts.h"
 
-static std::wstring asked;
+static std::wstring g_lastAddress;
 
 void openInBrowser(const std::wstring& address) {
-    constexpr int OPENED = 33; // ShellExecuteW returns at least this on success
-    asked = address;
+    constexpr int LEAST_SUCCESS = 33; // ShellExecuteW returns at least this on success
+    g_lastAddress = address;
     const auto open = [&] { return ShellExecuteW(g_hwnd, L"open", address.c_str(), nullptr, nullptr, SW_SHOWNORMAL); };
-    if (!isWebAddress(U(address)) || open() < OPENED) sayNothingOpened();
+    if (!isWebAddress(U(address)) || open() < LEAST_SUCCESS) sayNothingOpened();
 }
 
-void sayNothingOpened() { toastErr(L"Your browser didn't open. The address is " + asked); }
+void sayNothingOpened() { toastErr(L"Your browser didn't open. The address is " + g_lastAddress); }

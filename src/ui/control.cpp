@@ -69,8 +69,8 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
 static HWND fieldFor(HWND popup, const std::wstring& text) {
     static HWND field = nullptr, served = nullptr;
     constexpr intptr_t ID = FIELD_ID - 1; // another window may have got the handle of a field that was destroyed
-    const bool lives = IsWindow(field) && GetParent(field) == g_hwnd && GetWindowLongPtrW(field, GWLP_ID) == ID;
-    if (!lives) field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD, 0, 0, 0, 0, g_hwnd, HMENU(ID), {}, {});
+    const bool exists = IsWindow(field) && GetParent(field) == g_hwnd && GetWindowLongPtrW(field, GWLP_ID) == ID;
+    if (!exists) field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD, 0, 0, 0, 0, g_hwnd, HMENU(ID), {}, {});
     if (std::exchange(served, popup) == popup && controlText(field) == text) return field;
     SetWindowTextW(field, text.c_str());
     SendMessageW(field, EM_SETSEL, text.size(), LPARAM(text.size()));
@@ -84,15 +84,15 @@ bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit)
     return std::exchange(text, controlText(field)) != text;
 }
 
-void drawInBox(HWND popup, const std::wstring& text, RECT r, bool writes) {
+void drawInBox(HWND popup, const std::wstring& text, RECT r, bool hasCaret) {
     DWORD from = DWORD(text.size()), to = from;
-    if (writes) SendMessageW(fieldFor(popup, text), EM_GETSEL, WPARAM(&from), LPARAM(&to));
+    if (hasCaret) SendMessageW(fieldFor(popup, text), EM_GETSEL, WPARAM(&from), LPARAM(&to));
     auto width = [&text](size_t letters) { return letters ? textSize(F[FONT_SMALL], text.substr(0, letters)) : 0; };
     Clip inside(r);
     r.left -= std::max<int>(0, width(to) + px(8) - (r.right - r.left)); // the caret stays in view
     fillRect({r.left + width(from), r.top + px(9), r.left + width(to), r.bottom - px(9)}, soft(C.nav, C.accent, 0.5f));
     if (!text.empty()) txt(text, r, F[FONT_SMALL], C.text, DT_VCENTER | DT_SINGLELINE);
-    if (writes) searchCaret(r, text.substr(0, to));
+    if (hasCaret) searchCaret(r, text.substr(0, to));
 }
 
 // ---- the menu of a field ----
@@ -100,15 +100,15 @@ void drawInBox(HWND popup, const std::wstring& text, RECT r, bool writes) {
 std::vector<MenuItem> editRows(HWND field, bool secret) {
     DWORD from = 0, to = 0;
     SendMessageW(field, EM_GETSEL, WPARAM(&from), LPARAM(&to));
-    const bool composer = field == g_f[FIELD_COMPOSER].hwnd, some = from != to && !secret;
-    auto tell = [field](UINT msg) { return [=] { SendMessageW(field, msg, 0, 0); }; };
+    const bool composer = field == g_f[FIELD_COMPOSER].hwnd, canCopy = from != to && !secret;
+    auto send = [field](UINT msg) { return [=] { SendMessageW(field, msg, 0, 0); }; };
     std::vector<MenuItem> rows;
-    if (SendMessageW(field, EM_CANUNDO, 0, 0)) rows.push_back(MI(L"Undo", Ic::Reply, tell(EM_UNDO)));
-    if (some) rows.push_back(MI(L"Cut", Ic::Pencil, tell(WM_CUT)));
-    if (some) rows.push_back(MI(L"Copy", Ic::Copy, tell(WM_COPY)));
+    if (SendMessageW(field, EM_CANUNDO, 0, 0)) rows.push_back(MI(L"Undo", Ic::Reply, send(EM_UNDO)));
+    if (canCopy) rows.push_back(MI(L"Cut", Ic::Pencil, send(WM_CUT)));
+    if (canCopy) rows.push_back(MI(L"Copy", Ic::Copy, send(WM_COPY)));
     if (composer || IsClipboardFormatAvailable(CF_UNICODETEXT)) // the composer also takes a picture
-        rows.push_back(MI(L"Paste", Ic::Paperclip, tell(WM_PASTE)));
-    if (some && composer)
+        rows.push_back(MI(L"Paste", Ic::Paperclip, send(WM_PASTE)));
+    if (canCopy && composer)
         rows.push_back(MI(L"Delete", Ic::Trash2, [field] { SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(L"")); }));
     if (GetWindowTextLengthW(field))
         rows.push_back(MI(L"Select all", Ic::Check, [field] {

@@ -16,5 +16,5 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int place)>& b
 std::vector<MenuItem> editRows(HWND field, bool secret); // the context menu of a text field; `secret`: a password
 
 // A text box in a popup, which has no control because popups never get the focus. An invisible one handles its input.
-bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit); // true if the text has changed
-void drawInBox(HWND popup, const std::wstring& text, RECT r, bool writes = true); // `writes`: with caret and selection
+bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit);   // true if the text has changed
+void drawInBox(HWND popup, const std::wstring& text, RECT r, bool hasCaret = true); // `hasCaret`: with selection, too

@@ -14,7 +14,7 @@ struct Job {
     Decoded picture;
 };
 
-struct Bench {
+struct Worker {
     const char* name; // of its thread, which ends when no picture is waiting
     double seconds;   // of CPU time for one picture
     std::deque<Job> waiting{};
@@ -23,12 +23,12 @@ struct Bench {
 };
 
 // A picture that takes long must not delay the others: `quick` gives it up, and `patient` starts again with it.
-struct Workshop {
-    ~Workshop() { stopPictures(); }
+struct Decoder {
+    ~Decoder() { stopPictures(); }
     std::mutex mx; // guards what waits and what is ready
-    Bench quick{"pictures", qv::PICTURE_SECONDS / 20}, patient{"large pictures", qv::PICTURE_SECONDS};
+    Worker quick{"pictures", qv::PICTURE_SECONDS / 20}, patient{"large pictures", qv::PICTURE_SECONDS};
     std::deque<Job> ready;
-} g_workshop;
+} g_decoder;
 
 bool decode(Job& job, qv::Effort effort) { // returns false if it needs more time
     Decoded& p = job.picture;
@@ -40,49 +40,49 @@ bool decode(Job& job, qv::Effort effort) { // returns false if it needs more tim
     return !picture.cutShort;
 }
 
-void put(Bench& bench, Job job);
+void enqueue(Worker& worker, Job job);
 
-void work(const std::stop_token& stop, Bench& bench) {
-    pthread_setname_np(pthread_self(), bench.name);
+void work(const std::stop_token& stop, Worker& worker) {
+    pthread_setname_np(pthread_self(), worker.name);
     for (;;) {
         Job job;
         {
-            std::lock_guard lock(g_workshop.mx);
-            bench.working = !bench.waiting.empty();
-            if (!bench.working) return;
-            job = std::move(bench.waiting.front());
-            bench.waiting.pop_front();
+            std::lock_guard lock(g_decoder.mx);
+            worker.working = !worker.waiting.empty();
+            if (!worker.working) return;
+            job = std::move(worker.waiting.front());
+            worker.waiting.pop_front();
         }
-        const bool whole = decode(job, qv::Effort(stop, bench.seconds));
+        const bool whole = decode(job, qv::Effort(stop, worker.seconds));
         if (stop.stop_requested()) continue;
-        if (!whole && &bench == &g_workshop.quick) {
-            put(g_workshop.patient, std::move(job));
+        if (!whole && &worker == &g_decoder.quick) {
+            enqueue(g_decoder.patient, std::move(job));
             continue;
         }
         {
-            std::lock_guard lock(g_workshop.mx);
-            g_workshop.ready.push_back(std::move(job));
+            std::lock_guard lock(g_decoder.mx);
+            g_decoder.ready.push_back(std::move(job));
         }
         if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_PICTURES, 0);
     }
 }
 
-void put(Bench& bench, Job job) {
-    std::lock_guard lock(g_workshop.mx);
-    bench.waiting.push_back(std::move(job));
-    if (bench.working) return;
-    bench.working = true;
-    if (bench.thread.joinable()) bench.thread.join(); // it is about to end
-    bench.thread = std::jthread(work, std::ref(bench));
+void enqueue(Worker& worker, Job job) {
+    std::lock_guard lock(g_decoder.mx);
+    worker.waiting.push_back(std::move(job));
+    if (worker.working) return;
+    worker.working = true;
+    if (worker.thread.joinable()) worker.thread.join(); // it is about to end
+    worker.thread = std::jthread(work, std::ref(worker));
 }
 
-void stop(Bench& bench) {
+void stop(Worker& worker) {
     {
-        std::lock_guard lock(g_workshop.mx);
-        bench.waiting.clear();
+        std::lock_guard lock(g_decoder.mx);
+        worker.waiting.clear();
     }
-    bench.thread.request_stop();
-    if (bench.thread.joinable()) bench.thread.join();
+    worker.thread.request_stop();
+    if (worker.thread.joinable()) worker.thread.join();
 }
 
 } // namespace
@@ -93,20 +93,20 @@ void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function
     job.shown = shown;
     job.then = std::move(then);
     job.picture.bytes = std::move(bytes);
-    put(g_workshop.quick, std::move(job));
+    enqueue(g_decoder.quick, std::move(job));
 }
 
 void takePictures() {
     std::deque<Job> ready;
     {
-        std::lock_guard lock(g_workshop.mx);
-        ready.swap(g_workshop.ready);
+        std::lock_guard lock(g_decoder.mx);
+        ready.swap(g_decoder.ready);
     }
     for (Job& job : ready) job.then(job.picture);
 }
 
 void stopPictures() {
-    stop(g_workshop.quick); // first, because it passes pictures on to the other
-    stop(g_workshop.patient);
-    g_workshop.ready.clear();
+    stop(g_decoder.quick); // first, because it passes pictures on to the other
+    stop(g_decoder.patient);
+    g_decoder.ready.clear();
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int SHOWN = 8; // visible rows; the others have to be scrolled to
+constexpr int VISIBLE_ROWS = 8;
 
 struct List {
     int count = 0;
@@ -114,8 +114,8 @@ void paintList(const ListPtr& l, const RECT& client) {
 
     RECT view{0, px(l->search ? 46 : 6), client.right, client.bottom - px(6)};
     const std::vector<int>& items = visibleItems(*l);
-    int most = (int)items.size() * pitch() - (view.bottom - view.top);
-    o->scroll = std::clamp(o->scroll, 0.0f, (float)std::max(0, most));
+    int maxScroll = (int)items.size() * pitch() - (view.bottom - view.top);
+    o->scroll = std::clamp(o->scroll, 0.0f, (float)std::max(0, maxScroll));
     auto rowAt = [&](int k) {
         int top = view.top + k * pitch() - (int)o->scroll;
         return RECT{px(6), top, client.right - px(6), top + px(34)};
@@ -152,7 +152,7 @@ void openLongList(int count, std::function<DdItem(int i)> item, RECT anchor, int
     if (toggleGuard(anchor)) return;
     closeOverlays(OV_ANCHORED);
 
-    int height = px(12) + (search ? px(44) : 0) + std::min(count, SHOWN) * pitch();
+    int height = px(12) + (search ? px(44) : 0) + std::min(count, VISIBLE_ROWS) * pitch();
     RECT work = workArea(corner);
     int x = std::max<int>(work.left + MARGIN, std::min<int>(anchor.left, work.right - width - MARGIN));
     int y = anchor.bottom + GAP;

@@ -9,21 +9,21 @@ float g_frameDt = 16;
 unsigned g_paintAt = 1;
 bool g_hoverBlocked = false;
 
-bool Unasked::unread = false;
+bool Unasked::justOpened = false;
 
 bool Unasked::isNew(unsigned openedAt) {
-    constexpr int UNREAD = 1500; // ms
-    return int(ptick() - openedAt) < UNREAD;
+    constexpr int NEW_MS = 1500;
+    return int(ptick() - openedAt) < NEW_MS;
 }
 
-Unasked::Unasked(unsigned openedAt) : outer(unread) { unread |= isNew(openedAt); }
-Unasked::~Unasked() { unread = outer; }
+Unasked::Unasked(unsigned openedAt) : outer(justOpened) { justOpened |= isNew(openedAt); }
+Unasked::~Unasked() { justOpened = outer; }
 
 void beginFrame() {
     // The first frame of a window, and the first one after a pause, count as 16 ms.
-    constexpr double PAUSE = 120;
+    constexpr double PAUSE_MS = 120;
     double now = preciseMs(), gap = now - g_ctx->frameMsPrecise;
-    bool running = g_ctx->frameMsPrecise > 0 && (gap < PAUSE || g_ctx->moves);
+    bool running = g_ctx->frameMsPrecise > 0 && (gap < PAUSE_MS || g_ctx->moves);
     g_frameDt = running ? std::clamp((float)gap, 1.0f, 50.0f) : 16.0f;
     g_ctx->frameMsPrecise = now;
     g_ctx->hits.clear();
@@ -41,7 +41,7 @@ void endFrame() {
 }
 
 Hit* hit(const RECT& r, Action click, Action second) {
-    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false, Unasked::unread});
+    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false, Unasked::justOpened});
     return &g_ctx->hits.back();
 }
 

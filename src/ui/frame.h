@@ -16,7 +16,7 @@ struct Hit {
     Action second;                      // right button; main window only
     std::function<void(int, int)> drag; // runs at the press and on every move while the button is down
     bool text = false;                  // shows selectable text: I-beam, and a press keeps the selection
-    bool unread = false;                // has just opened by itself, see Unasked
+    bool justOpened = false;            // has just opened by itself, see Unasked
 };
 
 // What ui/press.cpp remembers of a region.
@@ -40,11 +40,11 @@ struct UiCtx {
     std::map<unsigned long long, float> anim;
     std::set<unsigned long long> animUsed;
     double frameMsPrecise = 0;
-    bool moves = false;      // the last frame has asked for another one
-    std::vector<Spot> spots; // of the last frame; from here on for ui/press.cpp only
-    bool brought = false;    // the next frame shows what the user waits for
-    bool entered = false;    // and what appears under the pointer
-    unsigned news = 0;       // the number of changes by others that its last frame has shown
+    bool moves = false;        // the last frame has asked for another one
+    std::vector<Spot> spots;   // of the last frame; from here on for ui/press.cpp only
+    bool awaited = false;      // the next frame shows what the user waits for
+    bool hoverChanged = false; // and what appears under the pointer
+    unsigned newsShown = 0;    // the number of changes by others that its last frame has shown
 };
 
 extern UiCtx g_mainCtx;
@@ -61,7 +61,7 @@ public:
     ~Unasked();
     Unasked(const Unasked&) = delete;
     static bool isNew(unsigned openedAt);
-    static bool unread; // true while such a thing is painted in its first 1.5 seconds
+    static bool justOpened; // true while such a thing is painted in its first 1.5 seconds
 
 private:
     bool outer;

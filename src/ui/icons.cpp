@@ -75,21 +75,21 @@ Gdiplus::Bitmap* appLogo() {
 }
 
 void typingDots(int x, int y, COLORREF colour) {
-    constexpr float cycle = 1100, delay = 0.35f, pi = 3.14159265f;
-    float phase = float(GetTickCount() % int(cycle)) / cycle * 3; // each dot jumps during a third of the cycle
+    constexpr float CYCLE_MS = 1100, DELAY = 0.35f, PI = 3.14159265f;
+    float phase = float(GetTickCount() % int(CYCLE_MS)) / CYCLE_MS * 3; // each dot jumps during a third of the cycle
     for (int i = 0; i < 3; i++) {
-        float t = fmodf(phase - delay * i + 3, 3);
-        float height = t < 1 ? sinf(pi * t) : 0;
+        float t = fmodf(phase - DELAY * i + 3, 3);
+        float height = t < 1 ? sinf(PI * t) : 0;
         fillCircle(x + (3 + 7 * i) * g_dpi, y - 3 * g_dpi * height, 2.5f * g_dpi, colour);
     }
     moveIn({x - px(1), y - px(7), x + px(21), y + px(4)});
 }
 
 void searchCaret(RECT box, const std::wstring& text) {
-    constexpr unsigned blink = 530; // in ms; popups are repainted at this pace
+    constexpr unsigned BLINK_MS = 530; // popups are repainted at this pace
     int x = box.left + (text.empty() ? 0 : textSize(F[FONT_SMALL], text)) + 1;
     int top = (box.top + box.bottom) / 2 - px(9);
     const RECT caret{x, top, x + std::max(1, px(1.5f)), top + px(18)};
     qv_tellDrawnCaret(caret);
-    if (GetTickCount() / blink % 2 == 0) fillRect(caret, C.text);
+    if (GetTickCount() / BLINK_MS % 2 == 0) fillRect(caret, C.text);
 }

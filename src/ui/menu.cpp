@@ -16,8 +16,8 @@ constexpr int GROUP_SHOWN = 5; // visible rows of a group; the others have to be
 struct Menu {
     std::vector<MenuItem> items;
     Overlay* popup = nullptr;
-    bool tall = false;         // higher than the screen: it scrolls as a whole, too
-    float at = 0, inGroup = 0; // of a tall menu: its offset in the last frame, and that of its groups
+    bool tall = false;                     // higher than the screen: it scrolls as a whole, too
+    float lastScroll = 0, groupScroll = 0; // of a tall menu: its offset in the last frame, and that of its groups
 };
 using MenuPtr = std::shared_ptr<Menu>;
 
@@ -30,7 +30,7 @@ struct Row {
 struct Group {
     int first = 0, end = 0; // indices of its items
     RECT view;
-    int most = 0; // the largest scroll offset
+    int maxScroll = 0;
     float scroll = 0;
 };
 
@@ -56,12 +56,12 @@ int menuWidth(const std::vector<MenuItem>& items) {
 
 float scrollGroup(Menu& m, const Group& g, int pitch) {
     const Overlay* o = m.popup;
-    float& scroll = m.tall ? m.inGroup : m.popup->scroll;
+    float& scroll = m.tall ? m.groupScroll : m.popup->scroll;
     if (o->ownerId2 && o->sel >= g.first && o->sel < g.end) {
         float top = (float)(o->sel - g.first) * pitch, height = g.view.bottom - g.view.top;
         scroll = std::clamp(scroll, top + pitch - height, top);
     }
-    return scroll = std::clamp(scroll, 0.0f, (float)g.most);
+    return scroll = std::clamp(scroll, 0.0f, (float)g.maxScroll);
 }
 
 // Adds the group that begins with item `first` at y and returns its end.
@@ -72,7 +72,7 @@ int layoutGroup(Menu& m, int first, int y, int width, Layout& out) {
     while (g.end < (int)items.size() && items[g.end].group == items[first].group) g.end++;
     int count = g.end - first, shown = std::min(count, GROUP_SHOWN);
     g.view = {0, y, width - px(m.tall ? 5 : 0), y + shown * pitch}; // leaves room for the menu's own scrollbar
-    g.most = (count - shown) * pitch;
+    g.maxScroll = (count - shown) * pitch;
     if (m.popup) g.scroll = scrollGroup(m, g, pitch);
     int top = y - (int)g.scroll;
     for (int i = first; i < g.end; i++, top += pitch) {
@@ -106,14 +106,14 @@ Layout layoutMenu(Menu& m, int width) {
 }
 
 // The wheel scrolls the group under the mouse, and the whole menu when the group is at its end.
-void turnGroup(Menu& m, int width) {
+void wheelOverGroup(Menu& m, int width) {
     Layout layout = layoutMenu(m, width);
     for (Group& g : layout.groups) {
-        OffsetRect(&g.view, 0, -(int)m.at);
-        float to = std::clamp(m.inGroup + m.popup->scroll - m.at, 0.0f, (float)g.most);
-        if (!PtInRect(&g.view, g_ctx->mouse) || to == m.inGroup) continue;
-        m.inGroup = to;
-        m.popup->scroll = m.at;
+        OffsetRect(&g.view, 0, -(int)m.lastScroll);
+        float to = std::clamp(m.groupScroll + m.popup->scroll - m.lastScroll, 0.0f, (float)g.maxScroll);
+        if (!PtInRect(&g.view, g_ctx->mouse) || to == m.groupScroll) continue;
+        m.groupScroll = to;
+        m.popup->scroll = m.lastScroll;
     }
 }
 
@@ -240,18 +240,18 @@ void paintSlider(const MenuItem& item, const RECT& r) {
     txt(L"200%", {middle, top, track.right, bottom}, F[FONT_TINY], C.textMuted, TEXT_RIGHT);
 }
 
-void paintThumb(const RECT& view, int most, float scroll) {
-    int height = view.bottom - view.top, thumb = std::max(px(18), height * height / (height + most));
-    float top = view.top + px(2) + (height - px(4) - thumb) * scroll / most;
+void paintThumb(const RECT& view, int maxScroll, float scroll) {
+    int height = view.bottom - view.top, thumb = std::max(px(18), height * height / (height + maxScroll));
+    float top = view.top + px(2) + (height - px(4) - thumb) * scroll / maxScroll;
     fillRF(view.right - px(5), top, px(3), thumb, 1.5f * g_dpi, C.textMuted);
 }
 
 void paintGroupEdges(const Group& g) {
-    if (!g.most) return;
+    if (!g.maxScroll) return;
     int left = px(10), right = g.view.right - px(10);
-    paintThumb(g.view, g.most, g.scroll);
+    paintThumb(g.view, g.maxScroll, g.scroll);
     if (g.scroll > 1) hline(left, right, g.view.top, C.alt);
-    if (g.scroll < g.most - 1) hline(left, right, g.view.bottom - 1, C.alt);
+    if (g.scroll < g.maxScroll - 1) hline(left, right, g.view.bottom - 1, C.alt);
 }
 
 void paintItem(const MenuPtr& m, const Row& row) {
@@ -266,10 +266,10 @@ void paintItem(const MenuPtr& m, const Row& row) {
 }
 
 void paintMenu(const MenuPtr& m, const RECT& client) {
-    if (m->tall && m->popup->scroll != m->at) turnGroup(*m, client.right);
+    if (m->tall && m->popup->scroll != m->lastScroll) wheelOverGroup(*m, client.right);
     Layout layout = layoutMenu(*m, client.right);
     if (m->tall) scrollWhole(m->popup, layout, client.bottom);
-    m->at = m->popup->scroll;
+    m->lastScroll = m->popup->scroll;
     m->popup->ownerId2 = 0;
     if (mouseLeads(m->popup))
         for (const Row& row : layout.rows)

@@ -52,7 +52,7 @@ Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(
     o->w = w;
     o->h = h;
     o->fadeIn = g_reducedMotion;
-    o->ctx.brought = qv_byUser();
+    o->ctx.awaited = qv_byUser();
     RECT anchor = std::exchange(g_pendingAnchor, {});
     if (kind & OV_ANCHORED) {
         o->anchor = anchor;
@@ -92,20 +92,20 @@ void resizeOverlay(Overlay* o, int w, int h) {
 
 // ---- closing ----
 
-static int g_uses = 0;
-static std::vector<Overlay*> g_ended; // their callbacks may still run
+static int g_runningCallbacks = 0;
+static std::vector<Overlay*> g_closedPopups; // their callbacks may still run
 
-static void freeEnded() {
-    for (Overlay* o : std::exchange(g_ended, {})) {
+static void deleteClosed() {
+    for (Overlay* o : std::exchange(g_closedPopups, {})) {
         if (o->backDC) DeleteDC(o->backDC);
         if (o->backBmp) DeleteObject(o->backBmp);
         delete o;
     }
 }
 
-OverlayUse::OverlayUse() { g_uses++; }
+OverlayUse::OverlayUse() { g_runningCallbacks++; }
 OverlayUse::~OverlayUse() {
-    if (!--g_uses) freeEnded();
+    if (!--g_runningCallbacks) deleteClosed();
 }
 
 void endOverlay(Overlay* o) {
@@ -113,7 +113,7 @@ void endOverlay(Overlay* o) {
     ovFrames(o->hwnd, false);
     SetWindowLongPtrW(o->hwnd, GWLP_USERDATA, 0); // later messages don't reach it
     DestroyWindow(o->hwnd);
-    g_ended.push_back(o);
+    g_closedPopups.push_back(o);
 }
 
 void letThrough(Overlay* o) {
@@ -126,7 +126,7 @@ void destroyOverlay(Overlay* o) {
     std::erase(g_overlays, o);
     noteWindows();
     if (!IsRectEmpty(&o->anchor)) {
-        bool fromWithin = g_uses > 0; // closed by a row or a key: the next click on its control opens it again
+        bool fromWithin = g_runningCallbacks > 0; // by a row or a key: the next click on its control opens it again
         g_closedAnchor = fromWithin ? RECT{} : o->anchor;
         g_closedAt = GetTickCount();
     }
@@ -149,16 +149,16 @@ void closeOverlays(int kinds) {
 }
 
 bool toggleGuard(RECT anchor) {
-    constexpr unsigned SAME_CLICK = 400, LONG_CLICK = 2000; // ms
-    clickOnce();                                            // a double click must not close it again
+    constexpr unsigned SAME_CLICK_MS = 400, LONG_CLICK_MS = 2000;
+    clickOnce(); // a double click must not close it again
     for (Overlay* o : g_overlays) {
         if (!(o->kind & OV_ANCHORED) || !EqualRect(&o->anchor, &anchor)) continue;
         destroyOverlay(o);
         return true;
     }
     // The press of this click has closed it, as a press outside closes every popup. The button may have been held long.
-    bool byPress = g_closedAt - g_pressedAt < SAME_CLICK;
-    bool sameClick = GetTickCount() - g_closedAt < (byPress ? LONG_CLICK : SAME_CLICK);
+    bool byPress = g_closedAt - g_pressedAt < SAME_CLICK_MS;
+    bool sameClick = GetTickCount() - g_closedAt < (byPress ? LONG_CLICK_MS : SAME_CLICK_MS);
     if (sameClick && EqualRect(&g_closedAnchor, &anchor)) {
         g_closedAnchor = {};
         return true;
@@ -176,7 +176,7 @@ bool mouseLeads(const Overlay* o) {
 
 // ---- keys, which the main window passes on because a popup never has the focus ----
 
-static int g_spentKey = 0; // the key that has closed a popup: the character that it types is dropped
+static int g_closingKey = 0; // the key that has closed a popup: the character that it types is dropped
 
 // Returns the popup that gets typed characters: one that takes text, or a menu, which ignores them.
 static Overlay* typedInto() {
@@ -205,7 +205,7 @@ static void backToText() {
 }
 
 bool overlayKey(unsigned vk) {
-    g_spentKey = 0;
+    g_closingKey = 0;
     if (isPaste(vk) && pasteInto(typedInto())) return true;
     auto top = std::find_if(g_overlays.rbegin(), g_overlays.rend(), [](Overlay* o) { return o->kind & OV_ANCHORED; });
     if (top == g_overlays.rend()) return false;
@@ -218,7 +218,7 @@ bool overlayKey(unsigned vk) {
     else taken = false;
     taken |= o->kind != OV_CARD || (o->takesText && (vk == VK_TAB || vk == VK_RETURN));
     if (isOpen(o)) repaintOverlay(o);
-    else if (taken) g_spentKey = vk;
+    else if (taken) g_closingKey = vk;
     return taken;
 }
 
@@ -228,7 +228,7 @@ HWND overlayBox() {
 }
 
 bool overlayChar(wchar_t ch) {
-    if (std::exchange(g_spentKey, 0) == (int)ch) return true;
+    if (std::exchange(g_closingKey, 0) == (int)ch) return true;
     Overlay* o = typedInto();
     if (!o || !o->onChar) return o;
     if (ch >= L' ') wroteByHand();

@@ -21,17 +21,17 @@ static void show(Overlay* o, float opacity, int dy) {
 }
 
 static void stepIn(Overlay* o) {
-    constexpr double LASTS = 150; // ms
+    constexpr double FADE_MS = 150;
     if (o->fadeIn >= 1) return;
-    o->fadeIn = (float)std::clamp((preciseMs() - o->openedAt) / LASTS, 0.0, 1.0);
+    o->fadeIn = (float)std::clamp((preciseMs() - o->openedAt) / FADE_MS, 0.0, 1.0);
     float t = easeOut(o->fadeIn);
     show(o, t, (int)(o->slide * (1 - t)));
 }
 
 // Moves back a little to where it came from, and fades from the opacity that it had reached.
 static void stepOut(Overlay* o) {
-    constexpr double LASTS = 120; // ms
-    o->fadeOut = (float)std::min((preciseMs() - o->closedAt) / LASTS, 1.0);
+    constexpr double FADE_MS = 120;
+    o->fadeOut = (float)std::min((preciseMs() - o->closedAt) / FADE_MS, 1.0);
     float gone = easeOut(o->fadeOut);
     int drift = (int)(px(4) * gone);
     show(o, (1 - gone) * o->fadeIn, o->slide < 0 ? -drift : drift);
@@ -117,12 +117,12 @@ static void onPaint(Overlay* o) {
 
 // ---- mouse ----
 
-static POINT g_cornerThen; // corner of the popup when the mouse last moved in it
+static POINT g_cornerAtMove; // corner of the popup when the mouse last moved in it
 
 // Returns where the pointer is: a popup that moves under a resting pointer gets no mouse message.
 static POINT pointerIn(Overlay* o, POINT p) {
     const bool rests = p.x == o->ctx.mouse.x && p.y == o->ctx.mouse.y;
-    if (rests && (o->x != g_cornerThen.x || o->y != g_cornerThen.y)) {
+    if (rests && (o->x != g_cornerAtMove.x || o->y != g_cornerAtMove.y)) {
         GetCursorPos(&p);
         ScreenToClient(o->hwnd, &p);
     }
@@ -130,7 +130,7 @@ static POINT pointerIn(Overlay* o, POINT p) {
 }
 
 static void mouseMove(Overlay* o, POINT p) {
-    g_cornerThen = {o->x, o->y};
+    g_cornerAtMove = {o->x, o->y};
     const bool led = mouseLeads(o), shows = movePointer(o->ctx, o->hwnd, p);
     if (shows || mouseLeads(o) != led) repaintOverlay(o);
 }

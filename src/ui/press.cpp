@@ -26,10 +26,10 @@ static Spot spotOf(const Hit& h) {
     return {h.rect, act.line, act.line ? act.thing : slider, h.click.owner};
 }
 
-static bool apart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
+static bool farApart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
 // One common corner is enough: a control's width may change with its text.
 static bool samePlace(const RECT& a, const RECT& b) {
-    return !apart({a.left, a.top}, {b.left, b.top}) || !apart({a.right, a.bottom}, {b.right, b.bottom});
+    return !farApart({a.left, a.top}, {b.left, b.top}) || !farApart({a.right, a.bottom}, {b.right, b.bottom});
 }
 
 static bool sameKind(const Spot& a, const Spot& b) { return a.line == b.line && a.owner == b.owner; }
@@ -54,15 +54,15 @@ static POINT cursor() {
     return at;
 }
 
-// The ground is the background of a window, where there is no control.
-static Spot groundOf(const UiCtx& ctx) { return {{}, &ctx == &g_mainCtx ? nullptr : &ctx}; }
-static bool isGround(const Spot& s) {
+// The background of a window is where it has no control.
+static Spot backgroundOf(const UiCtx& ctx) { return {{}, &ctx == &g_mainCtx ? nullptr : &ctx}; }
+static bool isBackground(const Spot& s) {
     return (!s.line && !s.thing) || std::ranges::any_of(g_overlays, [&](auto* o) { return s.line == &o->ctx; });
 }
 
 static Spot spotAt(const UiCtx& ctx, POINT p) {
     const int i = hitIndexAt(ctx, p);
-    return i < 0 ? groundOf(ctx) : spotOf(ctx.hits[i]);
+    return i < 0 ? backgroundOf(ctx) : spotOf(ctx.hits[i]);
 }
 
 static Spots allSpots() {
@@ -71,7 +71,7 @@ static Spots allSpots() {
         if (!IsWindowVisible(o->hwnd) || GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) & WS_EX_TRANSPARENT) continue;
         const POINT origin = onScreen(o->ctx, {});
         size_t i = all.size();
-        all.push_back(groundOf(o->ctx));
+        all.push_back(backgroundOf(o->ctx));
         all.back().rect = {0, 0, o->w, o->h};
         all.insert(all.end(), o->ctx.spots.begin(), o->ctx.spots.end());
         for (; i < all.size(); i++) OffsetRect(&all[i].rect, origin.x, origin.y);
@@ -81,51 +81,51 @@ static Spots allSpots() {
 
 // Returns the top control at `p`, or the one that lies `below` layers under it.
 static const Spot& spotIn(const Spots& spots, POINT p, int below = 0) {
-    static const Spot ground;
+    static const Spot background;
     for (const Spot& s : spots | std::views::reverse)
         if (PtInRect(&s.rect, p) && !below--) return s;
-    return ground;
+    return background;
 }
 
 // ---- what the user does ----
 
-static unsigned g_news = 1; // counts the changes that came by themselves
+static unsigned g_newsCount = 1; // counts the changes that came by themselves
 
 // The last input: a key, a turn of the wheel, a press, a drag or a release.
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
-    unsigned news = 0;     // g_news at that time
+    unsigned news = 0;     // g_newsCount at that time
     bool answered = false; // an answer has arrived since, and `at` is its time
-} g_deed;
+} g_lastInput;
 
 // The last press that counted.
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
     bool once = false; // clickOnce() was called
-} g_last;
-void clickOnce() { g_last.once = true; }
+} g_lastPress;
+void clickOnce() { g_lastPress.once = true; }
 
 static POINT g_pointer = ANYWHERE; // where the pointer rests
 static unsigned g_restsSince = 0;
 static void notePointer(POINT p, unsigned when) {
-    if (apart(g_pointer, p)) g_pointer = p, g_restsSince = when;
+    if (farApart(g_pointer, p)) g_pointer = p, g_restsSince = when;
 }
-static bool hasMoved(unsigned since, POINT to) { return apart(g_pointer, to) || int(g_restsSince - since) > 0; }
+static bool hasMoved(unsigned since, POINT to) { return farApart(g_pointer, to) || int(g_restsSince - since) > 0; }
 
-static unsigned g_cameAt = 0;
+static unsigned g_windowCameAt = 0;
 void windowCame() {
-    g_cameAt = GetTickCount();
-    notePointer(cursor(), g_cameAt);
+    g_windowCameAt = GetTickCount();
+    notePointer(cursor(), g_windowCameAt);
 }
 
-void changeByUser(POINT pointer) { g_deed = {pointer, unsigned(GetTickCount()), g_news, false}; }
-void changeByOthers() { g_news++; }
+void changeByUser(POINT pointer) { g_lastInput = {pointer, unsigned(GetTickCount()), g_newsCount, false}; }
+void changeByOthers() { g_newsCount++; }
 void changeAwaited() {
-    g_deed.at = GetTickCount();
-    g_mainCtx.brought = true;
-    if (!qv_byUser()) g_news++, g_deed.answered = true; // an answer may arrive at any time, as news does
+    g_lastInput.at = GetTickCount();
+    g_mainCtx.awaited = true;
+    if (!qv_byUser()) g_newsCount++, g_lastInput.answered = true; // an answer may arrive at any time, as news does
 }
 
 void noteInput(const MSG& m) {
@@ -167,39 +167,39 @@ static bool noteScreen(Cause cause, POINT pointer) {
 }
 
 // True while a key or the wheel moves a list, which takes many frames.
-static bool scrolls(unsigned now) {
-    constexpr int PAUSE = 100; // ms
+static bool isScrolling(unsigned now) {
+    constexpr int PAUSE_MS = 100;
     const bool goesOn = !g_changes.empty() && !cameByItself(g_changes.back().cause);
-    const unsigned movedAt = std::max(g_deed.at, goesOn ? g_changes.back().at : 0);
-    return !g_deed.answered && g_deed.pointer.x == ANYWHERE.x && int(now - movedAt) < PAUSE;
+    const unsigned movedAt = std::max(g_lastInput.at, goesOn ? g_changes.back().at : 0);
+    return !g_lastInput.answered && g_lastInput.pointer.x == ANYWHERE.x && int(now - movedAt) < PAUSE_MS;
 }
 
 void noteFrame(UiCtx& ctx) {
-    const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(g_frameAt, now) : now;
-    const unsigned shown = std::exchange(ctx.news, g_news);
-    const bool awaited = std::exchange(ctx.brought, false), entered = std::exchange(ctx.entered, false);
+    const unsigned now = GetTickCount(), lastFrameAt = &ctx == &g_mainCtx ? std::exchange(g_frameAt, now) : now;
+    const unsigned newsShown = std::exchange(ctx.newsShown, g_newsCount);
+    const bool awaited = std::exchange(ctx.awaited, false), hoverChanged = std::exchange(ctx.hoverChanged, false);
     // No news has come since the last frame, or none since the last input.
-    const bool quiet = std::max(shown, g_deed.news) == g_news;
+    const bool noNews = std::max(newsShown, g_lastInput.news) == g_newsCount;
     // True if the frame may show the result of the last input. On a slow machine the first frame after it comes late.
-    const bool follows = int(now - g_deed.at) < REACTION_MS || int(g_deed.at - before) >= 0;
+    const bool afterInput = int(now - g_lastInput.at) < REACTION_MS || int(g_lastInput.at - lastFrameAt) >= 0;
 
-    const bool opens = !shown; // the first frame of a popup
+    const bool opens = !newsShown; // the first frame of a popup
     Cause cause = Cause::OTHERS;
     if (opens) cause = awaited ? Cause::USER : Cause::OTHERS;
-    else if (quiet && entered) cause = Cause::POINTER;
-    else if (quiet && follows) cause = Cause::USER;
-    else if (follows && scrolls(now)) cause = awaited ? Cause::USER : Cause::MIXED;
+    else if (noNews && hoverChanged) cause = Cause::POINTER;
+    else if (noNews && afterInput) cause = Cause::USER;
+    else if (afterInput && isScrolling(now)) cause = awaited ? Cause::USER : Cause::MIXED;
     else if (awaited) cause = Cause::ANSWER;
 
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // so it is in most frames
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
-    noteScreen(cause, cause == Cause::POINTER && !follows ? onScreen(ctx, ctx.mouse) : g_deed.pointer);
+    noteScreen(cause, cause == Cause::POINTER && !afterInput ? onScreen(ctx, ctx.mouse) : g_lastInput.pointer);
 }
 
 void noteWindows() {
     if (!g_mainCtx.mouseInside) notePointer(cursor(), GetTickCount()); // there were no messages of its moves
-    if (noteScreen(qv_byUser() ? Cause::USER : Cause::OTHERS, g_deed.pointer)) tellSoon();
+    if (noteScreen(qv_byUser() ? Cause::USER : Cause::OTHERS, g_lastInput.pointer)) tellSoon();
 }
 
 // ---- does a press count? ----
@@ -210,7 +210,7 @@ static const Change* changeTo(const Spot& now, POINT p, unsigned when, bool unas
         const int age = int(when - change.at);
         if (age >= MEMORY_MS) break;
         const Spot& then = spotIn(change.before, p);
-        const bool wasFree = isGround(then) && age >= REACTION_MS; // there was nothing that the press could mean
+        const bool wasFree = isBackground(then) && age >= REACTION_MS; // there was nothing that the press could mean
         if (!same(then, now) && (unasked || !wasFree)) return &change;
     }
     return nullptr;
@@ -224,7 +224,7 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
     auto stays = [&](const Spot& s, const Spot& other) { return ofKind(s) && same(s, other); };
     return ofKind(then) && samePlace(then.rect, now.rect) && std::ranges::count_if(before, ofKind) <= 2 &&
            std::ranges::find_first_of(before, g_screen, stays) == before.end() &&
-           same(spotIn(before, p, 1), spotIn(g_screen, p, 1)); // and not the same tool on another row
+           same(spotIn(before, p, 1), spotIn(g_screen, p, 1)); // and not the same button on another row
 }
 
 // True if the user expects `now` at `p`, because it came from an input elsewhere or has only got a new value. A second
@@ -232,14 +232,14 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
 static bool isExpected(const Change& change, const Spot& now, POINT p) {
     const Spot& then = spotIn(change.before, p);
     const bool pressedAgain =
-        change.cause == Cause::ANSWER && !isGround(then) && same(spotIn(change.before, change.pointer), then);
-    return (apart(change.pointer, p) && !pressedAgain) || hasNewValue(change.before, now, p);
+        change.cause == Cause::ANSWER && !isBackground(then) && same(spotIn(change.before, change.pointer), then);
+    return (farApart(change.pointer, p) && !pressedAgain) || hasNewValue(change.before, now, p);
 }
 
 // True if an answer or others have just moved away the row that was at `p`, and not opened a dialog over it. The
 // buttons of the next row follow a frame later, as if the pointer had brought them.
 static bool hasSlid(const Spot& now, POINT p, unsigned when) {
-    bool tools = false;
+    bool newButtons = false;
     const Spot* next = &now; // what was at `p` after the change
     for (const Change& change : g_changes | std::views::reverse) {
         if (int(when - change.at) >= REACTION_MS) break;
@@ -247,9 +247,10 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
         if (same(then, *std::exchange(next, &then)) || same(then, now)) continue; // nothing has changed at `p`
         if (change.cause == Cause::USER || change.cause == Cause::MIXED) break;
         auto elsewhere = [&then](const Spot& s) { return same(s, then) && !samePlace(s.rect, then.rect); };
-        if (change.cause == Cause::POINTER) tools = true;
-        else if (sameKind(then, now) || (!tools && !isGround(then) && std::ranges::any_of(g_screen, elsewhere)))
-            return tools || !hasNewValue(change.before, now, p);
+        if (change.cause == Cause::POINTER) newButtons = true;
+        else if (sameKind(then, now) ||
+                 (!newButtons && !isBackground(then) && std::ranges::any_of(g_screen, elsewhere)))
+            return newButtons || !hasNewValue(change.before, now, p);
     }
     return false;
 }
@@ -261,32 +262,33 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const POINT at = onScreen(ctx, p);
 
     // Meant for the program that the window has covered.
-    if (when - g_cameAt < unsigned(RESTING_MS) && !hasMoved(g_cameAt, at)) return "window came";
+    if (when - g_windowCameAt < unsigned(RESTING_MS) && !hasMoved(g_windowCameAt, at)) return "window came";
     // The second half of a double click would send a request again.
-    if (g_last.once && !apart(g_last.pointer, at) && int(when - g_last.at) < DOUBLE_CLICK_MS) return "twice";
+    if (g_lastPress.once && !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < DOUBLE_CLICK_MS)
+        return "twice";
 
     const Spot now = spotAt(ctx, p);
     const int i = hitIndexAt(ctx, p);
-    const bool unasked = i >= 0 && ctx.hits[i].unread; // belongs to something that has opened by itself
+    const bool unasked = i >= 0 && ctx.hits[i].justOpened; // belongs to something that has opened by itself
     const Change* change = changeTo(now, at, when, unasked);
     if (!change) return COUNTS;
     const int age = int(when - change->at);
-    const bool wished = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
-    const bool expected = wished && isExpected(*change, now, at);
+    const bool ownDoing = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
+    const bool expected = ownDoing && isExpected(*change, now, at);
 
     // The finger was already moving towards the control that was there before.
     if (age < REACTION_MS && !expected) return "just came";
     // The user was aiming at the row that has moved away.
     if (hasSlid(now, at, when)) return "slid";
 
-    const bool sameTask = wished && sameKind(spotIn(change->before, at), now); // a list that the user clears row by row
+    const bool sameTask = ownDoing && sameKind(spotIn(change->before, at), now); // clearing a list row by row
     if (expected || sameTask || hasMoved(change->at, at)) return COUNTS;
     // The pointer rests, and may still be aimed at what was replaced.
     if (unasked || cameByItself(change->cause)) return age < RESTING_MS ? "by others" : COUNTS;
     // The click has brought another row under the pointer, which shows its buttons only because the pointer rests
     // there.
     const Spot& row = spotIn(g_screen, at, 1);
-    return isGround(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
+    return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
 }
 
 const char* whyDeaf(const UiCtx& ctx, const Hit& h) {
@@ -302,7 +304,8 @@ const char* whyDeaf(const UiCtx& ctx, const Hit& h) {
 
 void passTime(int ms) {
     for (Change& change : g_changes) change.at -= ms;
-    for (unsigned* at : {&g_deed.at, &g_last.at, &g_restsSince, &g_frameAt, &g_cameAt, &g_pressedAt}) *at -= ms;
+    for (unsigned* at : {&g_lastInput.at, &g_lastPress.at, &g_restsSince, &g_frameAt, &g_windowCameAt, &g_pressedAt})
+        *at -= ms;
 }
 
 // ---- press and release ----
@@ -322,7 +325,7 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
     }
     const int i = hitIndexAt(ctx, p);
     shows |= std::exchange(ctx.hover, i) != i;
-    ctx.entered |= shows;
+    ctx.hoverChanged |= shows;
     return shows || drags;
 }
 
@@ -334,8 +337,8 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
-    g_last = {onScreen(ctx, p), when};
-    changeByUser(g_last.pointer);
+    g_lastPress = {onScreen(ctx, p), when};
+    changeByUser(g_lastPress.pointer);
     SetCapture(wnd);
     return true;
 }
@@ -353,12 +356,12 @@ static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const
     if (!act) return {};
     const Spot then = spotOf(pressed), now = spotAt(ctx, p);
     std::optional<RECT> place; // the nearest one: an author's name may appear several times
-    auto away = [&](const RECT& r) { return std::abs(r.left - then.rect.left) + std::abs(r.top - then.rect.top); };
+    auto distance = [&](const RECT& r) { return std::abs(r.left - then.rect.left) + std::abs(r.top - then.rect.top); };
     for (const Hit& h : ctx.hits)
-        if (same(spotOf(h), then) && (!place || away(h.rect) < away(*place))) place = h.rect;
-    const bool still = place ? now.owner == then.owner && (PtInRect(&then.rect, p) || PtInRect(&*place, p))
-                             : sameKind(then, now) && samePlace(then.rect, now.rect);
-    if (!still) return {};
+        if (same(spotOf(h), then) && (!place || distance(h.rect) < distance(*place))) place = h.rect;
+    const bool stillOn = place ? now.owner == then.owner && (PtInRect(&then.rect, p) || PtInRect(&*place, p))
+                               : sameKind(then, now) && samePlace(then.rect, now.rect);
+    if (!stillOn) return {};
     changeByUser(onScreen(ctx, p));
     return [run = act.run, place = place.value_or(pressed.rect)] { run(place); };
 }

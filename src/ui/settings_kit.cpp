@@ -27,11 +27,11 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
     std::vector<int> widths;
     int sum = 0;
     for (const std::wstring& label : labels) sum += widths.emplace_back(textSize(F[FONT_LABEL], label));
-    const int beside = (room - sum) / n; // free space for each label
-    if (beside < px(8)) {
+    const int space = (room - sum) / n; // around each label
+    if (space < px(8)) {
         widths.assign(n, room / n);
     } else {
-        for (int& width : widths) width += beside;
+        for (int& width : widths) width += space;
         widths[0] += (room - sum) % n;
     }
     int x = r.left + px(4);
@@ -174,9 +174,9 @@ void unsavedBar(RECT area, int x, int w) {
     txt(barMessage(blinking, room), {left + px(46), top, left + px(46) + room, top + height}, F[FONT_LABEL],
         blinking ? warning : C.text);
     button({discard, buttonTop, discard + bw, buttonTop + bh}, L"Discard", BtnKind::Subtle, discardAll);
-    bool saves =
+    bool canSave =
         std::ranges::any_of(g_drafts, [](const auto& entry) { return isDirty(entry.second) && entry.second.save; });
-    button({save, buttonTop, save + bw, buttonTop + bh}, L"Save", BtnKind::Accent, saveAll, Ic::None, saves);
+    button({save, buttonTop, save + bw, buttonTop + bh}, L"Save", BtnKind::Accent, saveAll, Ic::None, canSave);
 }
 
 void blinkUnsaved() {

@@ -125,10 +125,10 @@ struct EmojiText {
 
     void wrap(const std::wstring& paragraph, int room, std::vector<std::wstring>& lines) const {
         const Signs signs = signsOf(paragraph);
-        std::wstring line, way; // `way`: a mark that gives a line the direction of its paragraph
-        if (!qv::readsPlainly(paragraph)) way = signs[0].leftward ? L'\u200F' : L'\u200E';
+        std::wstring line, directionMark; // gives a line the direction of its paragraph
+        if (!qv::readsPlainly(paragraph)) directionMark = signs[0].leftward ? L'\u200F' : L'\u200E';
         auto endLine = [&] {
-            lines.push_back(way + line.substr(0, line.find_last_not_of(L' ') + 1));
+            lines.push_back(directionMark + line.substr(0, line.find_last_not_of(L' ') + 1));
             line.clear();
         };
         for (size_t i = 0; i < paragraph.size();) {

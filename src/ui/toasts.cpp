@@ -25,8 +25,8 @@ std::wstring g_tipShown, g_tipPending;
 
 // ---- a notice appears ----
 
-constexpr size_t MOST = 4; // at a time
-constexpr unsigned FADES = 220;
+constexpr size_t MOST_TOASTS = 4; // at a time
+constexpr unsigned FADE_MS = 220;
 
 static void placeToasts();                           // positions and fades
 static void syncToasts(unsigned birth, RECT client); // the painter of one notice
@@ -71,7 +71,7 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
         t.life = ageOf(t) + lifeMs;
         return;
     }
-    while (g_toasts.size() >= MOST) dropOldest();
+    while (g_toasts.size() >= MOST_TOASTS) dropOldest();
     Toast t;
     t.title = title;
     t.text = text;
@@ -112,7 +112,7 @@ static void holdTimeWhileAway() {
 
 void layoutToasts() {
     holdTimeWhileAway();
-    while (!g_toasts.empty() && ageOf(g_toasts.front()) > g_toasts.front().life + FADES + 20) dropOldest();
+    while (!g_toasts.empty() && ageOf(g_toasts.front()) > g_toasts.front().life + FADE_MS + 20) dropOldest();
     if (g_toasts.empty()) {
         KillTimer(g_hwnd, TIMER_TOASTS);
         return;
@@ -131,10 +131,10 @@ static void hide(const Overlay* popup) {
 
 // Places a notice above `bottom`, and returns the `bottom` of the next one.
 static int place(Toast& t, Overlay* popup, int right, int bottom) {
-    constexpr float SLIDES = 320;
+    constexpr float SLIDE_MS = 320;
     unsigned age = ageOf(t);
-    float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / SLIDES), 4);
-    float out = age > t.life ? std::min(1.0f, (age - t.life) / (float)FADES) : 0;
+    float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / SLIDE_MS), 4);
+    float out = age > t.life ? std::min(1.0f, (age - t.life) / (float)FADE_MS) : 0;
     if (out >= 1) { // it is removed after older ones, but must take no clicks meanwhile
         hide(popup);
         return bottom;
@@ -236,7 +236,7 @@ void tipNow(const RECT& r, const std::wstring& text) {
 }
 
 void updateTooltip() {
-    constexpr unsigned DELAY = 450; // ms
+    constexpr unsigned DELAY_MS = 450;
     std::wstring wanted = std::exchange(g_tipText, {});
     bool instant = std::exchange(g_tipInstant, false);
     if (!wanted.empty() && wanted == g_tipPending) return; // it is visible, or will be after the delay
@@ -248,7 +248,7 @@ void updateTooltip() {
     g_tipPendingRect = g_tipRect;
     if (wanted.empty() || wanted == g_tipShown) return;
     if (instant) PostMessageW(g_hwnd, WM_TIMER, TIMER_TOOLTIP, 0);
-    else SetTimer(g_hwnd, TIMER_TOOLTIP, DELAY, nullptr);
+    else SetTimer(g_hwnd, TIMER_TOOLTIP, DELAY_MS, nullptr);
 }
 
 // A tooltip may show a long text that is cut elsewhere: then it becomes a paragraph.

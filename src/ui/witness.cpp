@@ -14,8 +14,8 @@
 #include "ui/window.h"
 
 static std::string g_file;
-static std::map<const UiCtx*, std::string> g_told; // the last whole frame of each window
-static std::string g_lines;                        // of the frame that is being painted
+static std::map<const UiCtx*, std::string> g_lastFrames; // the texts of each window
+static std::string g_lines;                              // of the frame that is being painted
 
 static std::string line(const char* kind, const RECT& r, std::wstring text, POINT origin = {}) {
     for (wchar_t& c : text)
@@ -67,17 +67,17 @@ void tellFrame() {
     const std::string deaf = deafControls();
     if (!deaf.empty()) g_ctx == &g_mainCtx ? void(g_animating = true) : startAnim(); // paints until they accept presses
     if (g_ctx == &g_mainCtx && g_animating) g_lines.insert(0, "moving " + std::to_string(++frames) + "\n");
-    g_told[g_ctx] = std::exchange(g_lines, {});
-    std::string all = g_told[&g_mainCtx];
+    g_lastFrames[g_ctx] = std::exchange(g_lines, {});
+    std::string all = g_lastFrames[&g_mainCtx];
     for (const EditSlot& f : g_f) {
         if (!f.placed) continue;
         std::wstring text = ftext(int(&f - g_f));
         if (f.password && !f.revealed) text.assign(text.size(), L'\x25CF');
         all += line(GetFocus() == f.hwnd ? "focus" : "field", f.editRect, text);
     }
-    for (const Overlay* o : g_overlays) all += g_told[&o->ctx];
+    for (const Overlay* o : g_overlays) all += g_lastFrames[&o->ctx];
     all += deaf;
-    std::erase_if(g_told, [](const auto& window) {
+    std::erase_if(g_lastFrames, [](const auto& window) {
         return window.first != &g_mainCtx &&
                std::none_of(g_overlays.begin(), g_overlays.end(), [&](Overlay* o) { return &o->ctx == window.first; });
     });

@@ -144,7 +144,7 @@ void MainWindow::press(POINT at) {
     move(at);
     // Counts as a single click by a user who has read what the window shows.
     passTime(10000);
-    for (Hit& h : g_mainCtx.hits) h.unread = false;
+    for (Hit& h : g_mainCtx.hits) h.justOpened = false;
     mouse(WM_LBUTTONDOWN, at);
 }
 

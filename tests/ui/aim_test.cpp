@@ -151,7 +151,7 @@ struct Aim : testing::Test {
         o->y = at.y + origin.y;
         o->w = 200;
         o->h = menu ? 140 : 35;
-        o->ctx.brought = qv_byUser();
+        o->ctx.awaited = qv_byUser();
         g_overlays.push_back(o.get());
         popups.push_back({o, ++next, menu});
         tell((menu ? "menu " : "notice ") + std::to_string(next));

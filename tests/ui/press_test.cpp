@@ -338,7 +338,7 @@ TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
             if (c.between) {
                 frame(c.between);
                 g_mainCtx.mouse = {HERE.x + 40, HERE.y};
-                g_mainCtx.entered = true;
+                g_mainCtx.hoverChanged = true;
             }
             frame(c.after);
             passTime(200);
@@ -417,7 +417,7 @@ TEST_F(Press, WhatThePointerBringsCountsOnceTheHandIsThere) {
                                       std::tuple{POINT{90, 20}, true, ""}, std::tuple{POINT{90, 20}, false, "tool"}}) {
         old(list(0, false));
         g_mainCtx.mouse = entry;
-        g_mainCtx.entered = true;
+        g_mainCtx.hoverChanged = true;
         (brings ? news(list(-40, true)) : frame(list(0, true)));
         click();
         EXPECT_EQ(heard(), act) << entry.x << brings;

@@ -145,7 +145,7 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) 
         if (!chosen) return;
         place = *chosen;
         corner = {view.area.right, row.top};
-        g_ctx->entered = true; // opened by the pointer
+        g_ctx->hoverChanged = true; // opened by the pointer
     }
     const RECT box = boxAt(place);
     g_hbShown = true;
