@@ -145,12 +145,12 @@ void onNotice(unsigned code, LPARAM detail) {
         repaint();
         break;
     case NOTICE_PICTURES:
-        takePictures();
+        deliverPictures();
         invalidateCards();
         backdropChanged();
         break;
     case NOTICE_UNFINISHED: takeUnfinished(); break;
-    case NOTICE_DISK: endDiskWork(); break;
+    case NOTICE_DISK: deliverDiskWork(); break;
     case NOTICE_RECORDER_NO_MICROPHONE:
         finishVoiceMessage(false);
         toast(L"No microphone found", L"Plug in a microphone to record voice messages.", AMBER, Ic::MicOff, 5000);

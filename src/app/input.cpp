@@ -87,7 +87,7 @@ static void release(POINT p) {
 }
 
 static void wheel(POINT p, int delta) {
-    delta = scrollBeside(delta);
+    delta = wheelBesidePopup(delta);
     if (!delta) return;
     g_lastInputAt = preciseMs();
     if (g_crop.open) {

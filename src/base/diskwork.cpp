@@ -72,7 +72,7 @@ void onFarDisk(std::function<bool()> work, std::function<void(bool)> then) {
     std::thread(reporting(std::move(work), std::move(then))).detach();
 }
 
-void endDiskWork() {
+void deliverDiskWork() {
     std::unique_lock lock(ownDisk().m);
     const auto done = std::exchange(ownDisk().done, {});
     lock.unlock();

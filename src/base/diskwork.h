@@ -13,7 +13,7 @@ void onUsersDisk(std::function<bool()> work, std::function<void(bool)> then);
 // thread of its own, for which nothing waits, not even the exit.
 void onFarDisk(std::function<bool()> work, std::function<void(bool)> then);
 constexpr unsigned NOTICE_DISK = 13; // a notice like those in base/mainwindow.h: some work has ended
-void endDiskWork();                  // called by the main window for NOTICE_DISK: calls `then`
+void deliverDiskWork();              // called by the main window for NOTICE_DISK: calls `then`
 
 // Called at exit: waits until all is written. Returns false if the disk hangs; then the thread still runs.
 bool finishDiskWork();

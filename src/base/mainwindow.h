@@ -24,7 +24,7 @@ enum : unsigned {
     NOTICE_NO_MICROPHONE = 1,
     NOTICE_NO_SPEAKERS = 2,
     NOTICE_REPAINT = 10,
-    NOTICE_PICTURES = 11, // decoded pictures are ready, see takePictures()
+    NOTICE_PICTURES = 11, // decoded pictures are ready, see deliverPictures()
     NOTICE_RECORDER_NO_MICROPHONE = 31,
     NOTICE_RECORDER_LIMIT = 32,
     NOTICE_SHARE_WORKER = 33, // lParam 1: could not be started; anything else: the exit code with which it ended

@@ -4,8 +4,8 @@
 #pragma once
 #include <atomic>
 
-bool stoodStill(); // for more than two minutes; stays true until goOn()
-void goOn();       // called by the UI thread when it has ended calls and recordings
+bool stoodStill();       // for more than two minutes; stays true until forgetStandstill()
+void forgetStandstill(); // called by the UI thread when it has ended calls and recordings
 
-long long steadyMs();                    // since the computer started, including sleep; nobody can set this clock
-extern std::atomic<long long> g_askedAt; // steadyMs() of the last stoodStill()
+long long steadyMs(); // since the computer started, including sleep; nobody can set this clock
+extern std::atomic<long long> g_sleepCheckedAt; // steadyMs() of the last stoodStill()

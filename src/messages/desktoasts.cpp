@@ -30,7 +30,7 @@ static bool isAnimated(const DeskToast& d) {
 
 static void dismiss(DeskToast& d) {
     d.life = std::min(d.life, ageOf(d));
-    letThrough(d.overlay);
+    passMouseThrough(d.overlay);
 }
 
 static void dismiss(unsigned born) {
@@ -142,7 +142,7 @@ static void placeDeskToasts() {
     const bool fades = std::ranges::any_of(g_desk, [](const DeskToast& d) { return ageOf(d) > d.life; });
     if (appActive() && !fades) {                                             // a clicked notice fades out in its place
         const bool dialog = g_mo.kind != Mo::None && unsavedBarTop() == g_H; // the buttons of a dialog are further up
-        const RECT clear = dialog ? RECT{0, INT_MAX, 0, 0} : keptClear();
+        const RECT clear = dialog ? RECT{0, INT_MAX, 0, 0} : areaBelowToasts();
         g_keptClear = {clear.left, std::min(clear.top, g_keptClear.top), clear.right, clear.bottom};
     }
     // A file dialog has its buttons at the top or bottom, so notices stay above the middle.

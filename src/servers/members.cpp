@@ -304,6 +304,6 @@ void paintMembers(RECT panel, long long gid) {
         }
         y += count * pitch + px(14);
     }
-    seeRows(SCROLL_MEMBERS, std::move(seen));
+    noteVisibleRows(SCROLL_MEMBERS, std::move(seen));
     clipHits(regions, panel);
 }

@@ -252,7 +252,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
 COLORREF sidebarRow(RECT r, bool selected, bool unread) {
     const float near = C.light ? 1 : 0.69f; // so that the selected row stands out from the one under the pointer
     float over = hovT(r) * near, chosen = animIn(r, rectKey(r) ^ SELECTION_KEY, selected, 160);
-    COLORREF ground = mix(mix(C.nav, navChosen(), chosen), C.raised, selected ? 0 : over);
+    COLORREF ground = mix(mix(C.nav, navSelected(), chosen), C.raised, selected ? 0 : over);
     if (ground != C.nav) fillR(r, 11 * g_dpi, ground);
     if (unread && !selected) unreadMark(r);
     return ground;

@@ -96,7 +96,7 @@ void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function
     enqueue(g_decoder.quick, std::move(job));
 }
 
-void takePictures() {
+void deliverPictures() {
     std::deque<Job> ready;
     {
         std::lock_guard lock(g_decoder.mx);

@@ -18,8 +18,8 @@ struct Decoded {
 constexpr int MOVING_SIDE = 600; // at scale 1: only the image viewer shows animations larger
 constexpr int ICON_SIDE = 104;   // and nothing shows an avatar or the icon of a server or plugin larger
 
-// `then` is called once, from takePictures. `side`: the longer side of `small` at most; 0: none is made.
+// `then` is called once, from deliverPictures. `side`: the longer side of `small` at most; 0: none is made.
 void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then);
 
-void takePictures(); // passes on finished pictures; called by the main window for NOTICE_PICTURES
-void stopPictures(); // ends the threads and drops all unfinished pictures
+void deliverPictures(); // passes on finished pictures; called by the main window for NOTICE_PICTURES
+void stopPictures();    // ends the threads and drops all unfinished pictures

@@ -121,7 +121,7 @@ void paintList(const ListPtr& l, const RECT& client) {
         return RECT{px(6), top, client.right - px(6), top + px(34)};
     };
     RECT seen;
-    if (mouseLeads(o))
+    if (mouseSelects(o))
         for (int k = 0; k < (int)items.size(); k++)
             if (RECT r = rowAt(k); IntersectRect(&seen, &r, &view) && PtInRect(&seen, g_ctx->mouse)) o->sel = items[k];
 

@@ -10,8 +10,8 @@ float contrast(COLORREF a, COLORREF b); // 1 to 21
 COLORREF ink(COLORREF colour, COLORREF ground = C.hover, float least = 4.5f);
 
 // Highlights of rows on C.nav. In the light theme C.hover looks the same as C.nav.
-inline COLORREF navOver() { return C.light ? C.raised : C.hover; }
-inline COLORREF navChosen() { return C.light ? C.panel : C.hover; }
+inline COLORREF navHovered() { return C.light ? C.raised : C.hover; }
+inline COLORREF navSelected() { return C.light ? C.panel : C.hover; }
 
 inline COLORREF edge() { return ink(C.border, C.hover, 3); } // of an empty checkbox; also the empty part of a slider
 

@@ -271,7 +271,7 @@ void paintMenu(const MenuPtr& m, const RECT& client) {
     if (m->tall) scrollWhole(m->popup, layout, client.bottom);
     m->lastScroll = m->popup->scroll;
     m->popup->ownerId2 = 0;
-    if (mouseLeads(m->popup))
+    if (mouseSelects(m->popup))
         for (const Row& row : layout.rows)
             if (selectable(m->items[row.item]) && PtInRect(&row.shown, g_ctx->mouse)) m->popup->sel = row.item;
     for (const Row& row : layout.rows) {

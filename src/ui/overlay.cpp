@@ -108,7 +108,7 @@ OverlayUse::~OverlayUse() {
     if (!--g_runningCallbacks) deleteClosed();
 }
 
-void endOverlay(Overlay* o) {
+void destroyOverlayNow(Overlay* o) {
     OverlayUse use;
     ovFrames(o->hwnd, false);
     SetWindowLongPtrW(o->hwnd, GWLP_USERDATA, 0); // later messages don't reach it
@@ -116,7 +116,7 @@ void endOverlay(Overlay* o) {
     g_closedPopups.push_back(o);
 }
 
-void letThrough(Overlay* o) {
+void passMouseThrough(Overlay* o) {
     SetWindowLongPtrW(o->hwnd, GWL_EXSTYLE, GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) | WS_EX_TRANSPARENT);
     noteWindows();
 }
@@ -131,11 +131,11 @@ void destroyOverlay(Overlay* o) {
         g_closedAt = GetTickCount();
     }
     bool fades = !g_reducedMotion && o->kind & OV_ANCHORED && IsWindowVisible(o->hwnd);
-    if (!fades || !qv_blends(o->hwnd)) return endOverlay(o); // without transparency a fade would look like a delay
+    if (!fades || !qv_blends(o->hwnd)) return destroyOverlayNow(o); // an opaque fade would look like a delay
     o->closing = true;
     o->closedAt = preciseMs();
     if (GetCapture() == o->hwnd) ReleaseCapture();
-    letThrough(o);
+    passMouseThrough(o);
     ovFrames(o->hwnd, true);
     repaintOverlay(o);
 }
@@ -169,7 +169,7 @@ bool toggleGuard(RECT anchor) {
 
 // ---- the row that is highlighted ----
 
-bool mouseLeads(const Overlay* o) {
+bool mouseSelects(const Overlay* o) {
     const POINT &now = o->ctx.mouse, &then = o->keyedAt;
     return o->ctx.mouseInside && !g_hoverBlocked && (now.x != then.x || now.y != then.y);
 }

@@ -41,7 +41,7 @@ struct Overlay {
     float fadeOut = 0;
     double openedAt = 0, closedAt = 0;
     bool takesText = false; // an OV_CARD that accepts typed text at the moment
-    POINT keyedAt{-1, -1};  // where the mouse was at the last key press, see mouseLeads()
+    POINT keyedAt{-1, -1};  // where the mouse was at the last key press, see mouseSelects()
 };
 
 extern std::vector<Overlay*> g_overlays; // oldest first, the last one is on top
@@ -55,9 +55,9 @@ extern RECT g_inlineTipRect;
 // Opens a popup at a screen position. Set onKey, onChar, sel, scroll and the ids of the result afterwards.
 Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(RECT)> paint);
 void resizeOverlay(Overlay* o, int w, int h); // moves it up if it would leave the screen
-void destroyOverlay(Overlay* o); // closes it, menus and the like with a fade; does nothing if it isn't open
-void letThrough(Overlay* o);     // from now on the mouse acts on what lies below it
-void closeOverlays(int kinds);   // closes all popups that have one of these bits
+void destroyOverlay(Overlay* o);   // closes it, menus and the like with a fade; does nothing if it isn't open
+void passMouseThrough(Overlay* o); // from now on the mouse acts on what lies below it
+void closeOverlays(int kinds);     // closes all popups that have one of these bits
 
 // Call it before opening a popup for a control, with the control's screen rectangle. Returns true if the popup was
 // open: then this click has closed it, and you must not open it again.
@@ -69,7 +69,7 @@ RECT workArea(POINT p); // of the screen nearest to it
 RECT toScreen(RECT r);  // converts client coordinates of the main window
 
 // For painters of popups: true if the row under the mouse becomes the selected one. After a key it has to move first.
-bool mouseLeads(const Overlay* o);
+bool mouseSelects(const Overlay* o);
 
 // For the window procedures: true if a popup has used the key or character.
 bool overlayKey(unsigned vk);
@@ -84,4 +84,4 @@ struct OverlayUse {
     OverlayUse(const OverlayUse&) = delete;
     OverlayUse& operator=(const OverlayUse&) = delete;
 };
-void endOverlay(Overlay* o); // closes it immediately; it must already be gone from g_overlays
+void destroyOverlayNow(Overlay* o); // closes it immediately; it must already be gone from g_overlays

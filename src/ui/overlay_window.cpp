@@ -35,7 +35,7 @@ static void stepOut(Overlay* o) {
     float gone = easeOut(o->fadeOut);
     int drift = (int)(px(4) * gone);
     show(o, (1 - gone) * o->fadeIn, o->slide < 0 ? -drift : drift);
-    if (o->fadeOut >= 1) endOverlay(o);
+    if (o->fadeOut >= 1) destroyOverlayNow(o);
 }
 
 // ---- a frame ----
@@ -131,8 +131,8 @@ static POINT pointerIn(Overlay* o, POINT p) {
 
 static void mouseMove(Overlay* o, POINT p) {
     g_cornerAtMove = {o->x, o->y};
-    const bool led = mouseLeads(o), shows = movePointer(o->ctx, o->hwnd, p);
-    if (shows || mouseLeads(o) != led) repaintOverlay(o);
+    const bool led = mouseSelects(o), shows = movePointer(o->ctx, o->hwnd, p);
+    if (shows || mouseSelects(o) != led) repaintOverlay(o);
 }
 
 static void mouseLeave(Overlay* o) {
@@ -198,7 +198,7 @@ LRESULT CALLBACK OverlayProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     OverlayUse use;
     if (msg == WM_DESTROY) { // the main window is destroyed, and its popups with it
         std::erase(g_overlays, o);
-        endOverlay(o);
+        destroyOverlayNow(o);
         return 0;
     }
     return answer(o, msg, wp, lp);

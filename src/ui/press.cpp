@@ -291,7 +291,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
 }
 
-const char* whyDeaf(const UiCtx& ctx, const Hit& h) {
+const char* refusalOn(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
     const unsigned now = GetTickCount();
     const RECT& r = h.rect;

@@ -59,8 +59,8 @@ void windowCame();                           // a link has brought the main wind
 void noteFrame(UiCtx& ctx);                  // called at the end of each frame
 void noteWindows();                          // called when popups have opened, moved or closed
 
-const char* whyDeaf(const UiCtx& ctx, const Hit& control); // the rule that refuses a press on it, or null
-void passTime(int ms);                                     // for tests: sets the clock forward
+const char* refusalOn(const UiCtx& ctx, const Hit& control); // the rule that refuses a press on it, or null
+void passTime(int ms);                                       // for tests: sets the clock forward
 
 // Runs an action with `ctx` as the current context. It is a copy, because many actions replace the regions.
 template <class Call, class... Args>

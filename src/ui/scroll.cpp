@@ -144,9 +144,9 @@ std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int he
     return rows;
 }
 
-void showRow(int id, long long row) { g_lists[id].wanted = row; }
+void scrollToRow(int id, long long row) { g_lists[id].wanted = row; }
 void showDropped(int id, long long row) { g_lists[id].dropped = row, g_lists[id].droppedAt = g_scrollTo[id]; }
-void seeRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
+void noteVisibleRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
 
 void keepRows(int id, long long list, int view, const FindRow& find, long long chosen, bool writes) {
     const Change change{g_lists[id], find, view, g_scroll[id], g_scrollTo[id]};
@@ -166,5 +166,5 @@ void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long 
         return found == rows.end() ? ListRow{} : *found;
     };
     keepRows(id, list, view, find, chosen, writes);
-    seeRows(id, std::move(rows));
+    noteVisibleRows(id, std::move(rows));
 }

@@ -89,7 +89,7 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
 
 static void dismiss(Toast& t) {
     t.life = std::min(t.life, ageOf(t));
-    if (Overlay* popup = popupOf(t)) letThrough(popup);
+    if (Overlay* popup = popupOf(t)) passMouseThrough(popup);
 }
 
 void toastErr(const std::wstring& detail) { toast(L"Something went wrong", detail, RED, Ic::Info, 4500); }
@@ -162,7 +162,7 @@ static int aboveOthers(int right, int bottom) {
     return bottom;
 }
 
-RECT keptClear() {
+RECT areaBelowToasts() {
     int top = g_H - px(g_scr == Scr::Main ? 96 : 24);
     for (const ScrollArea& area : g_scrollAreas) // a long text or files make the composer higher
         if (area.id == SCROLL_MESSAGES) top = std::min(top, std::max<int>(area.rect.bottom, g_H / 2));
@@ -172,7 +172,7 @@ RECT keptClear() {
 static void placeToasts() {
     if (g_toasts.empty()) return;
     bool visible = mayShow();
-    const RECT below = keptClear();
+    const RECT below = areaBelowToasts();
     int bottom = aboveOthers(below.right, below.top);
     for (size_t i = g_toasts.size(); i-- > 0;) {
         Toast& t = g_toasts[i];

@@ -27,8 +27,8 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
            std::function<bool()> holds = {});
 void toastErr(const std::wstring& detail); // "Something went wrong" with this text
 
-void layoutToasts(); // removes expired notices and places the others
-RECT keptClear();    // the lower end of the main window, which notices must not cover; in screen coordinates
+void layoutToasts();    // removes expired notices and places the others
+RECT areaBelowToasts(); // the lower end of the main window, which notices must not cover; in screen coordinates
 
 // Tooltips of the main window. g_tipText is set again in each frame.
 extern std::wstring g_tipText;

@@ -2,7 +2,7 @@
 
 #include "ui/overlay.h"
 
-int scrollBeside(int turn) {
+int wheelBesidePopup(int turn) {
     constexpr int LEAST_TURN = 40;     // 120ths of a notch
     constexpr unsigned PAUSE_MS = 300; // after this another movement begins
     static int turned = 0;             // how far in this movement, while a popup is open

@@ -4,4 +4,4 @@
 
 // Closes the anchored popups and returns how far to scroll, in 120ths of a notch as `turn`. Returns 0 and leaves them
 // open while the movement is so small that the fingers may only have trembled.
-int scrollBeside(int turn);
+int wheelBesidePopup(int turn);

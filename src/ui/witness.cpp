@@ -49,7 +49,7 @@ static std::string deafControls() {
     std::string all;
     auto look = [&all](const UiCtx& ctx) {
         for (const Hit& h : ctx.hits)
-            if (const char* why = h.click || h.second ? whyDeaf(ctx, h) : nullptr)
+            if (const char* why = h.click || h.second ? refusalOn(ctx, h) : nullptr)
                 all += line("deaf", h.rect, W(why), originOf(&ctx));
     };
     look(g_mainCtx);

@@ -179,7 +179,7 @@ static void showAsMyCall(long long cid) {
     if (cid == g_myVoice) return;
     g_myVoice = cid;
     g_voiceJoinedAt = GetTickCount();
-    showRow(SCROLL_SIDEBAR, cid); // the call's panel covers the end of that list
+    scrollToRow(SCROLL_SIDEBAR, cid); // the call's panel covers the end of that list
 }
 
 void joinVoice(long long cid, bool force) {
@@ -349,7 +349,7 @@ static bool termsCoverCall() {
 static void leaveAfterSleep() {
     const long long left = g_myVoice;
     endWhatIsLive();
-    goOn();
+    forgetStandstill();
     if (!left) return;
     g_leftOffline = left; // the connection may be dead without showing it yet
     confirmBox(L"You left the call", L"Quorvel was asleep, so nobody hears you. Join again whenever you like.", L"Join",

@@ -141,7 +141,7 @@ TEST_F(Asked, TheNextPersonIsAcceptedAsSoonAsTheLastOneIsAFriend) {
         passTime(600);
         const int at = hitIndexAt(g_mainCtx.mouse);
         ASSERT_GE(at, 0);
-        EXPECT_EQ(whyDeaf(g_mainCtx, g_mainCtx.hits[size_t(at)]) == nullptr, c.counts) << c.what;
+        EXPECT_EQ(refusalOn(g_mainCtx, g_mainCtx.hits[size_t(at)]) == nullptr, c.counts) << c.what;
     }
 }
 

@@ -111,7 +111,7 @@ TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
 TEST_F(Mouse, FingersThatTrembleOnATouchpadCloseNoPopup) {
     const auto scroll = [](int turn) {
         int by = 0;
-        for (int way : {turn, turn, turn}) by += scrollBeside(way);
+        for (int way : {turn, turn, turn}) by += wheelBesidePopup(way);
         return by;
     };
     EXPECT_EQ(scroll(5), 15);

@@ -139,7 +139,7 @@ void found() {
     fillRecords();
     static Overlay popup;
     static std::vector<Msg> messages = parseMsgs({{}, message(1, "**8:00** coffee"), message(2, "9:00 the *lamp*")}, 1);
-    paintFound(&popup, {0, px(20), px(340), px(300)}, messages, {GENERAL, true, navOver()});
+    paintFound(&popup, {0, px(20), px(340), px(300)}, messages, {GENERAL, true, navHovered()});
 }
 
 } // namespace

@@ -253,7 +253,7 @@ struct Saving : Store {
         saveAttachment(att);
         openFileDialogs(); // no message loop handles what was posted
         finishDiskWork();
-        endDiskWork();
+        deliverDiskWork();
     }
     void loaded(const std::string& bytes) {
         Dl& dl = g_dl["f1"];

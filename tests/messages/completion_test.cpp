@@ -230,7 +230,7 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
     EXPECT_EQ(text(), "@al12 ");
     const POINT seen = placeInTheList();
     turns(10, "offline");
-    EXPECT_TRUE(whyDeaf(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
+    EXPECT_TRUE(refusalOn(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
         << "nobody has seen who lies there now";
     fset(FIELD_COMPOSER, L"");
 }

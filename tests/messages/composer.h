@@ -85,8 +85,8 @@ struct Composer : MainWindow {
     static std::vector<Pkt> soon(const std::string& type) {
         std::vector<Pkt> packets;
         EXPECT_TRUE(eventually([&] {
-            endDiskWork();
-            takePictures();
+            deliverDiskWork();
+            deliverPictures();
             return !(packets = sent(type)).empty();
         })) << type;
         return packets;

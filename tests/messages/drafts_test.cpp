@@ -89,7 +89,7 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     EXPECT_EQ(text(), "");
     selectChannel(5);
     EXPECT_EQ(text(), "with notes");
-    ASSERT_TRUE(eventually([] { return endDiskWork(), g_pending.size() == 1; }));
+    ASSERT_TRUE(eventually([] { return deliverDiskWork(), g_pending.size() == 1; }));
     EXPECT_TRUE(g_pending[0].name == L"notes.txt" && g_pending[0].spoiler);
     EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
 }

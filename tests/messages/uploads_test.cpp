@@ -68,7 +68,7 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f2"}}});
     bytes = 0;
     for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // some services acknowledge as rarely
-        for (; bytes < megabyte; uploadPump(), endDiskWork(), Sleep(1))
+        for (; bytes < megabyte; uploadPump(), deliverDiskWork(), Sleep(1))
             for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
         EXPECT_LT(bytes, megabyte + (256u << 10));
         receive("upload_ack", {{{"fid", "f2"}, {"got", std::to_string(bytes)}}});
@@ -244,7 +244,7 @@ TEST_F(Composer, APhotoIsToldAsItIsStoredAndHowItIsHeld) {
     Gdiplus::Bitmap upright(20, 40);
     folder.write("pier.jpg", qv::asStored(upright, 6, 90));
     addPendingFile(W(folder / "pier.jpg"));
-    for (; isComing(g_pending[0]); takePictures()) endDiskWork();
+    for (; isComing(g_pending[0]); deliverPictures()) deliverDiskWork();
     EXPECT_EQ(g_pending[0].seen->preview->GetHeight(), 40u);
     key(VK_RETURN);
     const Pkt begun = soon("upload_begin").at(0);
@@ -265,7 +265,7 @@ TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
     for (const char* name : {"longer.txt", "shorter.txt"}) {
         folder.write(name, "my notes");
         addPendingFile(W(folder / name));
-        while (isComing(g_pending.back())) endDiskWork();
+        while (isComing(g_pending.back())) deliverDiskWork();
     }
     folder.write("longer.txt", "my notes of today");
     folder.write("shorter.txt", "notes");
@@ -285,7 +285,7 @@ TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
     std::string fid, arrived;
     const auto arrives = [&](size_t most) { // or until the upload is cancelled
         return eventually([&] {
-            endDiskWork();
+            deliverDiskWork();
             for (const Pkt& p : sent("upload_chunk")) arrived += p.g("d");
             receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(arrived.size())}}});
             return arrived.size() >= most || g_up.fid != fid;
@@ -339,7 +339,7 @@ TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
 TEST_F(Composer, WhatCannotBeAttachedIsTold) {
     Folder folder;
     addPendingFile(W(folder.path));
-    EXPECT_TRUE(eventually([&] { return endDiskWork(), g_pending.empty(); }));
+    EXPECT_TRUE(eventually([&] { return deliverDiskWork(), g_pending.empty(); }));
     EXPECT_TRUE(toasted("Pack " + folder.path.substr(folder.path.rfind('/') + 1) + " into one file first."));
     addDroppedFiles(nullptr); // a web address, or a file on a phone
     EXPECT_TRUE(toasted("Save it as a file on this computer first."));
@@ -350,7 +350,7 @@ TEST_F(Composer, NothingWaitsForAFileThatStalls) {
     Folder folder;
     folder.write("film.mp4", "film");
     addPendingFile(W(folder / "film.mp4"));
-    for (; isComing(g_pending[0]); Sleep(1)) endDiskWork();
+    for (; isComing(g_pending[0]); Sleep(1)) deliverDiskWork();
     std::filesystem::remove(folder / "film.mp4");
     ASSERT_EQ(mkfifo((folder / "film.mp4").c_str(), 0600), 0);
     key(VK_RETURN);
@@ -482,7 +482,7 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
             selectChannel(6);
             finishDiskWork();
         }
-        endDiskWork();
+        deliverDiskWork();
         EXPECT_EQ(toasted("It waits in its channel until Quorvel closes. Is the disk full?"), full);
         frame();
         workOutbox();

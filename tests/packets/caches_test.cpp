@@ -65,7 +65,7 @@ TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
     resumeRequests();
     EXPECT_TRUE(sent().empty()); // all of it has arrived
     saveTo(folder / "f.png");
-    for (int i = 0; i < 100; i++, Sleep(1)) takePictures();
+    for (int i = 0; i < 100; i++, Sleep(1)) deliverPictures();
     EXPECT_FALSE(dlOf("f").image);
     chunk("0", png, size);
     EXPECT_EQ(folder.read("f.png"), png);
@@ -193,7 +193,7 @@ TEST_F(Downloads, EndWithTheSession) {
     resumeRequests();
     EXPECT_EQ(asked(), "-");
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
-    endDiskWork(); // it writes into `homes`
+    deliverDiskWork(); // it writes into `homes`
 }
 
 TEST_F(Downloads, AFailedSaveIsNoSuccess) {

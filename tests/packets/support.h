@@ -64,9 +64,9 @@ struct Store : testing::Test {
         Pkt p{type, std::move(records)};
         onPacket(p);
         finishDiskWork();
-        endDiskWork();
+        deliverDiskWork();
         for (const auto& [fid, dl] : g_dl)
-            for (; dl.decodingJob; Sleep(1)) takePictures();
+            for (; dl.decodingJob; Sleep(1)) deliverPictures();
     }
 
     // Somebody writes a message; in a server's channel it mentions me if `forMe` is true.

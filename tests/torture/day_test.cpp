@@ -88,8 +88,8 @@ private:
             onPacket(p);
             if (p.type == "ready") synced = greeted;
         }
-        takePictures();
-        endDiskWork();
+        deliverPictures();
+        deliverDiskWork();
         if (state == NET_DOWN) g_net.retryNow(); // as a user who presses "Try again" immediately
     }
 

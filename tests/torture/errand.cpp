@@ -99,7 +99,7 @@ static bool readsAFile() { return g_up.active && (g_up.reading || isComing(g_up.
 
 void Torture::settle() {
     for (bool news = exchange(); news || readsAFile(); news = exchange()) {
-        endDiskWork();
+        deliverDiskWork();
         while (exchange()) {}
         frame(); // painters request what they lack
     }

@@ -111,7 +111,7 @@ TEST(Pictures, NeitherTheNextNorTheEndWaitsForASlowOne) {
     for (int i = 0; i < 2; i++) decodePicture(slow, 0, {}, [&](Decoded&) { done += "slow "; });
     decodePicture(whiteJpeg(8), 0, {}, [&](Decoded& p) { done += p.whole ? "ordinary" : "broken"; });
     EXPECT_TRUE(eventually([&] {
-        takePictures();
+        deliverPictures();
         return !done.empty();
     }));
     EXPECT_EQ(done, "ordinary");

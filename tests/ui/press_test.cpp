@@ -295,10 +295,10 @@ TEST_F(Press, ARefusalNamesItsRule) {
     for (const auto& [rule, happens] : cases) {
         SetUp();
         happens();
-        const char* why = whyDeaf(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, hand))));
+        const char* why = refusalOn(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, hand))));
         EXPECT_STREQ(why, rule);
         passTime(5000);
-        EXPECT_FALSE(whyDeaf(g_mainCtx, g_mainCtx.hits.back())) << rule;
+        EXPECT_FALSE(refusalOn(g_mainCtx, g_mainCtx.hits.back())) << rule;
     }
 }
 

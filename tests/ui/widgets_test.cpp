@@ -266,7 +266,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
     frame([&] { show(1, moved(12, 1), 0, true); });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 0) << "also while none is chosen";
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
-    showRow(SCROLL_FRIENDS, 99); // has just been created, and its record hasn't arrived yet
+    scrollToRow(SCROLL_FRIENDS, 99); // has just been created, and its record hasn't arrived yet
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     std::vector<long long> more = ids;
     more.push_back(99);

@@ -48,7 +48,7 @@ struct Engine : Store {
     Engine() {
         folder.write("in", hum(MINE, 120));
         g_prefs = {};
-        g_askedAt = steadyMs(); // the time of earlier tests must not count as a sleep of the computer
+        g_sleepCheckedAt = steadyMs(); // the time of earlier tests must not count as a sleep of the computer
     }
     ~Engine() override {
         localVoiceCleanup(false);
@@ -212,7 +212,7 @@ TEST_F(Engine, WhoHasSleptIsOutOfTheCallAndAskedWhetherToJoinAgain) {
     joins();
     ASSERT_FALSE(leaves().empty());
     sent();
-    for (int i = 0; i < 3; i++, Sleep(25)) g_askedAt -= 121'000; // the microphone's thread wakes first
+    for (int i = 0; i < 3; i++, Sleep(25)) g_sleepCheckedAt -= 121'000; // the microphone's thread wakes first
     EXPECT_TRUE(leaves().empty());
     reviewCall();
     EXPECT_FALSE(g_myVoice || g_audio.capturing);
@@ -235,7 +235,7 @@ TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
         return g_vrec.packets.size();
     };
     ASSERT_TRUE(eventually([&] { return said() > 30; }));
-    g_askedAt -= 121'000; // the microphone's thread wakes first
+    g_sleepCheckedAt -= 121'000; // the microphone's thread wakes first
     const size_t before = said();
     Sleep(100);
     EXPECT_LE(said(), before + 1);
@@ -308,7 +308,7 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
                  {"and the service still has me in the call before", blink({talks(4, 40), talks(1, 40, 60)}), 40},
                  {"a sleep",
                   [] {
-                      g_askedAt -= 121'000;
+                      g_sleepCheckedAt -= 121'000;
                       reviewCall();
                   },
                   0}};

@@ -20,7 +20,7 @@ struct Served : Store {
         server.load("module-sine sink=desk frequency=400");
         server.load("module-remap-source master=desk.monitor source_name=headset");
         g_prefs = {};
-        g_askedAt = steadyMs(); // the time of earlier tests must not count as a sleep of the computer
+        g_sleepCheckedAt = steadyMs(); // the time of earlier tests must not count as a sleep of the computer
     }
     void SetUp() override {
         Store::SetUp();

@@ -140,7 +140,7 @@ static void okNewChannel(const Pkt& p) {
     const long long cid = toI(p.g("cid"));
     const bool shows = opensNew(Mo::CreateChannel, W(channelOf(cid).name), p);
     if (shows && p.g("type") == "text") selectChannel(cid);
-    else if (shows) g_collapsed.erase(channelOf(cid).parent), showRow(SCROLL_SIDEBAR, cid);
+    else if (shows) g_collapsed.erase(channelOf(cid).parent), scrollToRow(SCROLL_SIDEBAR, cid);
 }
 
 static void okChannel(const Pkt&, const std::wstring& text) {

@@ -52,7 +52,7 @@ static void paintPins(Overlay* ov, RECT rc, long long cid) {
                    DT_WORDBREAK);
     if (g_pins.empty()) return paintEmpty(rc.right);
     FoundList list{cid};
-    list.hover = mix(C.nav, navOver(), C.light ? 1 : 0.6f);
+    list.hover = mix(C.nav, navHovered(), C.light ? 1 : 0.6f);
     int height = px(HEAD + 4) + paintFound(ov, {0, px(HEAD), rc.right, rc.bottom - px(4)}, g_pins, list);
     height = std::clamp(height, px(LOWEST), px(HIGHEST));
     if (std::abs(height - int(rc.bottom)) > 2) resizeOverlay(ov, rc.right, height);

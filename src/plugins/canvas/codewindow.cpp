@@ -51,7 +51,7 @@ LRESULT input(UINT msg, WPARAM wp, LPARAM lp) {
     if (msg != WM_MOUSEMOVE) g_lastInputAt = preciseMs();
     if (msg == WM_LBUTTONDOWN) closeOverlays(OV_ANCHORED);
     if (msg == WM_MOUSEWHEEL) {
-        const int turn = scrollBeside(GET_WHEEL_DELTA_WPARAM(wp));
+        const int turn = wheelBesidePopup(GET_WHEEL_DELTA_WPARAM(wp));
         if (!turn) return 0;
         wp = MAKEWPARAM(LOWORD(wp), turn);
     }

@@ -48,7 +48,7 @@ void pictureRow(PlPage& page) {
 
 void iconCell(RECT r, int index) {
     bool chosen = index == g_ped.icon && g_ped.img.empty();
-    fillR(r, 10 * g_dpi, chosen ? soft(C.panel, C.accent, 0.3f) : mix(C.nav, navOver(), hovT(r)));
+    fillR(r, 10 * g_dpi, chosen ? soft(C.panel, C.accent, 0.3f) : mix(C.nav, navHovered(), hovT(r)));
     if (chosen) strokeR(r, 10 * g_dpi, C.accent, 2 * g_dpi);
     icon(PL_ICONS[index], r.left + 10 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi, chosen ? ink(C.accentHover) : C.textDim);
     hit(r, [index] { chooseIcon(index); });

@@ -32,7 +32,7 @@ void openGuide() { g_plGuideOnly = true; }
 void templateCard(RECT r, size_t index) {
     const PlTemplate& shown = PL_TEMPLATES[index];
     float over = hovT(r);
-    fillR(r, 13 * g_dpi, mix(C.nav, navOver(), over));
+    fillR(r, 13 * g_dpi, mix(C.nav, navHovered(), over));
     strokeR(r, 13 * g_dpi, mix(C.alt, C.accent, over));
     plDrawPic(r.left + px(16), r.top + px(22), px(42), shown.icon, "", 11 * g_dpi);
     int left = r.left + px(70), right = r.right - px(10);

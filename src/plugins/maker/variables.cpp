@@ -216,7 +216,7 @@ int paintTools(RECT line, const std::string& name, bool list) {
 
 void paintCard(RECT r, const std::string& name, bool list) {
     const RECT card{r.left - px(6), r.top, r.right + px(6), r.bottom};
-    fillR(card, 9 * g_dpi, mix(C.nav, navOver(), 0.6f * hovT(card)));
+    fillR(card, 9 * g_dpi, mix(C.nav, navHovered(), 0.6f * hovT(card)));
     strokeR(card, 9 * g_dpi, C.alt);
     auto result = g_ped.testVars.find(name);
     const std::string* value = result == g_ped.testVars.end() ? nullptr : &result->second;

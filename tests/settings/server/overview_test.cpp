@@ -132,7 +132,7 @@ TEST_F(ServerSettings, AnIconGoesOutWithTheStoredNameNotTheTypedOne) {
     EXPECT_FALSE(find("Remove"));
     fill(FIELD_GUILD_NAME, "Typed");
     click("Upload icon");
-    ASSERT_TRUE(eventually([&] { return endDiskWork(), frame(), find("Apply"); }));
+    ASSERT_TRUE(eventually([&] { return deliverDiskWork(), frame(), find("Apply"); }));
     click("Apply");
     ASSERT_EQ(g_small.size(), 1u);
     EXPECT_EQ(g_small[0].kind, UP_GUILD_ICON);

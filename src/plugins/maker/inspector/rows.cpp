@@ -154,7 +154,7 @@ static void paintEmojis(PlPage& page, const PlNode&) {
     const int pitch = std::min(px(38), (page.w + px(4)) / int(std::size(USUAL)));
     RECT r{line.left, line.top, line.left + pitch - px(4), line.bottom};
     for (const char* emoji : USUAL) {
-        fillR(r, 8 * g_dpi, mix(C.nav, navOver(), hovT(r)));
+        fillR(r, 8 * g_dpi, mix(C.nav, navHovered(), hovT(r)));
         drawEmoji(emoji, (r.left + r.right - px(20)) / 2, r.top + px(5), px(20));
         hit(r, about(emoji, setter("emoji", emoji)));
         OffsetRect(&r, pitch, 0);
