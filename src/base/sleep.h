@@ -1,6 +1,6 @@
-// Tells when the computer has slept, or the process was stopped. Then a call from before must end: the
-// user may not remember that the microphone is open. Called before each piece of sound or picture is sent, on any
-// thread, and at least once a second by the UI thread.
+// Tells when the computer has slept, or the process was stopped. Then a call from before must end: the user may not
+// remember that the microphone is open.
+// Called before each piece of sound or picture is sent, on any thread, and at least once a second by the UI thread.
 #pragma once
 #include <atomic>
 

@@ -31,13 +31,13 @@ struct Overlay {
     std::wstring search;                 // typed into a dropdown or picker
     long long ownerId = 0, ownerId2 = 0; // what a card or notice shows; in menus and pickers ownerId2 asks for a scroll
     RECT anchor{};                       // screen rectangle of the control that opened it
-    int x = 0, y = 0, w = 0, h = 0;
+    int x = 0, y = 0, w = 0, h = 0;      // on the screen
     float fadeIn = 0;
     HDC backDC = nullptr;
     HBITMAP backBmp = nullptr;
     int bufW = 0, bufH = 0;
     bool closing = false; // it is fading out: no longer in g_overlays, and ignores the mouse
-    int slide = 0;
+    int slide = 0;        // how far it moves while it fades in, in pixels
     float fadeOut = 0;
     double openedAt = 0, closedAt = 0;
     bool takesText = false; // an OV_CARD that accepts typed text at the moment

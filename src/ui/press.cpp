@@ -285,8 +285,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     if (expected || sameTask || hasMoved(change->at, at)) return COUNTS;
     // The pointer rests, and may still be aimed at what was replaced.
     if (unasked || cameByItself(change->cause)) return age < RESTING_MS ? "by others" : COUNTS;
-    // The click has brought another row under the pointer, which shows its buttons only because the pointer rests
-    // there.
+    // The click has brought another row under the pointer. It shows its buttons only because the pointer is there.
     const Spot& row = spotIn(g_screen, at, 1);
     return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
 }

@@ -32,7 +32,7 @@ extern float g_scroll[SCROLL_COUNT];   // what painters draw with
 extern float g_scrollTo[SCROLL_COUNT]; // where it glides to
 extern std::vector<ScrollArea> g_scrollAreas;
 
-void scrollArea(const RECT& r, int id, int max); // also limits both offsets to 0 to max
+void scrollArea(const RECT& r, int id, int max); // adds an area to this frame, and limits its offsets to 0..max
 void drawScrollbars(bool interactive);
 
 // ---- lists whose rows come, go and move by themselves ----
@@ -44,9 +44,9 @@ struct ListRow {
 
 std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int height);
 
-// Called before scrollArea(), with the height of the `view`. The visible rows stay where they are on the screen when
-// rows above them come, go or move. A different `list` in the area begins at its top. The `chosen` row is scrolled into
-// view when it is a new choice, or when others have moved it away and the user `writes` there.
+// Called before scrollArea(). `id` is the area, `view` its visible height. The visible rows stay where they are on the
+// screen when rows above them come, go or move. A different `list` in the area begins at its top. The `chosen` row is
+// scrolled into view when it is a new choice, or when others have moved it away and the user `writes` there.
 void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0, bool writes = false);
 void scrollToRow(int id, long long row); // scrolls to it as soon as it exists
 void showDropped(int id, long long row); // the same once it has moved, which may take until the answer
