@@ -174,7 +174,10 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
             return result;
         }
         break;
-    case WM_LBUTTONDOWN: closeOverlays(OV_ANCHORED); break;
+    case WM_LBUTTONDOWN:
+        g_wrappedTo = -1;
+        closeOverlays(OV_ANCHORED);
+        break;
     case WM_CONTEXTMENU:
         if (slot != FIELD_TERMS) {
             POINT at;

@@ -101,6 +101,11 @@ TEST_F(Fields, AfterTabTypingReplacesALine) {
     for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
     for (wchar_t c : {L'a', L' ', L'b'}) SendMessageW(GetFocus(), WM_CHAR, c, 0);
     EXPECT_EQ(fstr(LAST), "a b") << "a word, in a second round";
+    for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
+    SendMessageW(g_f[LAST].hwnd, WM_LBUTTONDOWN, MK_LBUTTON, 0);
+    SendMessageW(g_f[LAST].hwnd, EM_SETSEL, 0, -1);
+    SendMessageW(g_f[LAST].hwnd, WM_CHAR, ' ', 0);
+    EXPECT_EQ(fstr(LAST), " ") << "the user has marked it by hand";
 }
 
 TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {
