@@ -197,8 +197,7 @@ static bool pasteInto(const Overlay* o) {
 // Gives the focus back to the text field that lost it by the click on a list's control or on the text box of a card.
 static void backToText() {
     const int last = g_lastField;
-    // Not to the message search: the user may answer what was found. Nor to a field of the plugin maker: the next keys
-    // may be for the blocks or the code.
+    // Not to the message search, since the user may answer now, nor in the plugin maker, where keys may be for a block.
     const bool apart = last == FIELD_MESSAGE_SEARCH || (last >= FIELD_CONDITION && last <= FIELD_VARIABLE_NAME) ||
                        (last >= FIELD_OPERAND && last <= FIELD_CODE_FIND && last != FIELD_LIBRARY_SEARCH);
     if (last >= 0 && !apart && g_f[last].shown && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);

@@ -23,7 +23,7 @@
 //    controls that refuse a press, each with the rule.
 // 2. The pointer had left the control before the button was released.
 // 3. The click counted, but the same request is still pending, or was sent less than 0.45 s before. Then it isn't sent
-//    again (isRepeated, modals/asked.h).
+//    again (isRepeated, modals/requests.h).
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"

@@ -44,7 +44,7 @@ static void dropOldest() {
     if (popup) destroyOverlay(popup);
 }
 
-// The service's words are to be read in full, unless they would fill the window.
+// Texts of the service are shown in full, unless they would fill the window.
 static SIZE sizeOf(const Toast& t) {
     const int w = px(340), most = g_H / 2;
     const int line = lineHeight(F[FONT_BODY_STRONG]);
@@ -64,8 +64,8 @@ static void openPopup(Toast& t) {
 
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
            std::function<bool()> holds) {
-    constexpr unsigned READING = 50; // ms for a letter
-    lifeMs = std::max(lifeMs, READING * unsigned(title.size() + text.size()));
+    constexpr unsigned MS_PER_LETTER = 50;
+    lifeMs = std::max(lifeMs, MS_PER_LETTER * unsigned(title.size() + text.size()));
     for (Toast& t : g_toasts) {
         if (ageOf(t) >= t.life || t.title != title || t.text != text) continue;
         t.life = ageOf(t) + lifeMs;
