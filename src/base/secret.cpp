@@ -3,14 +3,14 @@
 #include "base/text.h"
 #include "platform/platform.h"
 
-// A home folder on a network drive is unavailable at times, and so is the key in it. Then the data is not lost.
+// The file, or the key for it, may be on a network drive that is unavailable now: then there is no value.
 std::optional<std::string> loadSecret(const std::wstring& name) {
     std::string blob;
     if (!readFile(appDir() + L"\\" + name, blob)) return errno == ENOENT ? std::optional("") : std::nullopt;
     if (blob.empty()) return "";
     const std::optional<std::string> data = qv::unprotect(blob);
     if (data || sealed("").empty()) return data;
-    return qv::unprotect(blob).value_or(""); // again, as the key may only just have come back
+    return qv::unprotect(blob).value_or(""); // again, as the key may only just have come back; else it is lost
 }
 
 std::string sealed(const std::string& data) { return qv::protect(data); }

@@ -19,7 +19,7 @@ std::wstring withMarksShown(const std::wstring& text);
 
 // Removes from a name the marks that would change the direction of the text around it.
 std::string tidyName(const std::string& utf8);
-// For a name in a sentence: the other words keep their order, even if the name is written from right to left.
+// For a name in a sentence: the other words keep their order, even after a name that is written from right to left.
 std::wstring isolated(const std::wstring& name);
 
 std::vector<std::string> splitOn(const std::string& text, char ch); // keeps empty pieces; an empty text has none

@@ -8,13 +8,13 @@
 
 #include "platform/platform.h"
 
-extern bool g_animating;     // set while a frame is painted: the window needs another one
-extern bool g_reducedMotion; // values jump to their targets, and popups don't fade
-extern std::atomic<bool> g_wantFrames;
+extern bool g_animating;               // set while a frame is painted: the window needs another one
+extern bool g_reducedMotion;           // values jump to their targets, and popups don't fade
+extern std::atomic<bool> g_wantFrames; // the thread repaints the main window until a frame finds that nothing moves
 extern std::mutex g_ovFrM;
 extern std::vector<HWND> g_ovFr; // popups that need frames; guarded by g_ovFrM
 
-double preciseMs();
+double preciseMs(); // the time of GetTickCount() with fractions; ptick() is the same without them
 inline unsigned ptick() { return (unsigned)(unsigned long long)preciseMs(); }
 
 // Moves the value of `key` in the current window a step towards `target`, and returns it. It falls by 1 in `rate`

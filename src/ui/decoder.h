@@ -22,4 +22,4 @@ constexpr int ICON_SIDE = 104;   // and nothing shows an avatar or the icon of a
 void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then);
 
 void deliverPictures(); // passes on finished pictures; called by the main window for NOTICE_PICTURES
-void stopPictures();    // ends the threads and drops all unfinished pictures
+void stopPictures();    // ends the threads and drops all pictures that were not delivered yet

@@ -20,9 +20,9 @@ enum : int {
 
 struct DragState {
     int kind = DRAG_NONE;
-    long long id = 0;
+    long long id = 0; // of the role, channel, category or server that is dragged
     int startY = 0;
-    int curX = 0, curY = 0;
+    int curX = 0, curY = 0; // where the pointer is now
     int startX = 0;
     bool active = false;  // the pointer has moved far enough for a drag
     bool carried = false; // it has moved so far that it was surely no click, even if it returns

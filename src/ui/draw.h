@@ -43,8 +43,8 @@ private:
 
 // Pictures
 Gdiplus::Bitmap* bitmapFromBytes(const std::string& bytes); // PNG, GIF or JPEG; null if unreadable; the caller owns it
-// Returns null until the picture has been loaded; the first call requests it. The caller doesn't own it. `large`: it is
-// more than an avatar or an icon.
+// Returns the picture with the file id `key`. Null until it has been loaded: the first call requests it. The caller
+// doesn't own it. `large`: it is more than an avatar or an icon.
 Gdiplus::Bitmap* imageFor(const std::string& key, bool large = false);
 void drawImageShape(Gdiplus::Bitmap* b, int x, int y, int size, float radius); // radius below 0: a circle
 

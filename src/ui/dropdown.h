@@ -1,5 +1,5 @@
 // Dropdown lists below or above the control that opens them; typing filters the rows.
-// Called by select boxes. UI thread only.
+// Called by select boxes and buttons. UI thread only.
 // A second click on the control closes the list; callers need not care.
 #pragma once
 #include <functional>
@@ -18,5 +18,5 @@ struct DdItem {
     std::function<void()> action;
 };
 
-// `anchor`: the control, in client coordinates of the main window. `selected`: the current choice, or -1.
+// `anchor`: the control, in the main window's client area. `search`: with a search box. `selected`: an index, or -1.
 void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search, int selected);

@@ -39,19 +39,19 @@ struct UiCtx {
     std::function<void(int, int)> drag;
     std::map<unsigned long long, float> anim;
     std::set<unsigned long long> animUsed;
-    double frameMsPrecise = 0;
+    double frameMsPrecise = 0; // preciseMs() when its last frame began
     bool moves = false;        // the last frame has asked for another one
     std::vector<Spot> spots;   // of the last frame; from here on for ui/press.cpp only
-    bool awaited = false;      // the next frame shows what the user waits for
-    bool hoverChanged = false; // and what appears under the pointer
-    unsigned newsShown = 0;    // the number of changes by others that its last frame has shown
+    bool awaited = false;      // the next frame shows what the user waits for, or has opened
+    bool hoverChanged = false; // since the last frame the pointer has entered or left a control
+    unsigned newsShown = 0;    // how many changes by others its last frame has shown; 0: no frame yet
 };
 
 extern UiCtx g_mainCtx;
 extern UiCtx* g_ctx;        // the window being painted or hit-tested
 extern float g_frameDt;     // milliseconds since the previous frame of that window, 1 to 50
 extern bool g_hoverBlocked; // hovered() is false for what is being painted, as it lies under a dialog
-extern unsigned g_paintAt;  // tick of the main window's last frame; records with this tick are on the screen
+extern unsigned g_paintAt;  // tick of the main window's last frame; records note it when they are drawn
 
 // While one exists, all that is painted belongs to something that has opened by itself at that tick, such as a call.
 // For 1.5 seconds it refuses presses while the pointer rests, because they may be meant for what was there before.
@@ -67,7 +67,7 @@ private:
     bool outer;
 };
 
-// Run once by the next frame, after the screen and below the dialogs. For tooltips of the rail and the like.
+// Run once, by the current or else the next frame, after the screen and below the dialogs: tooltips of the rail, say.
 extern std::vector<std::function<void()>> g_late;
 
 void beginFrame();

@@ -23,7 +23,7 @@ struct MenuItem {
     COLORREF dotColour2 = 0;
     int group = 0; // consecutive rows of the same group scroll, with five visible; 0: none
     bool slider = false;
-    std::function<float()> get; // 0 to 1, shown as 0 to 200 %
+    std::function<float()> get; // of a slider: 0 to 1, shown as 0 to 200 %. Of a switch or box: replaces `checked`
     std::function<void(float)> set;
 };
 

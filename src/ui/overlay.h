@@ -11,7 +11,7 @@
 // Bits of Overlay::kind
 enum : int {
     OV_MENU = 1,
-    OV_CARD = 2,   // keys that it doesn't handle go to the main window
+    OV_CARD = 2,   // a profile, a search; keys that it doesn't handle go to the main window
     OV_PICKER = 4, // takes typed text
     OV_TIP = 8,
     OV_NOTICE = 16,
@@ -45,7 +45,7 @@ struct Overlay {
 };
 
 extern std::vector<Overlay*> g_overlays; // oldest first, the last one is on top
-extern RECT g_pendingAnchor;             // for the next anchored popup
+extern RECT g_pendingAnchor;             // of the next popup that opens, set by toggleGuard()
 extern RECT g_closedAnchor;              // anchor of the popup that was closed last, at the tick g_closedAt
 extern unsigned g_closedAt;
 extern bool g_overlayDesktop;    // the next popup lies above other programs, as desktop notices do

@@ -9,7 +9,7 @@
 
 extern const COLORREF AVATAR_COLORS[6];
 
-// `status`: the presence, shown as a dot, or empty; `ringGap`: the background colour; `ring`: with a green ring.
+// `uid` 0: the product mark; `status`: shown as a dot, or empty; `ringGap`: the background; `ring`: with a green ring.
 void avatar(int x, int y, int size, long long uid, const std::wstring& name, const std::string& status = "",
             COLORREF ringGap = 0, bool ring = false);
 COLORREF statusColor(const std::string& status);

@@ -198,7 +198,7 @@ void noteFrame(UiCtx& ctx) {
 }
 
 void noteWindows() {
-    if (!g_mainCtx.mouseInside) notePointer(cursor(), GetTickCount()); // there were no messages of its moves
+    if (!g_mainCtx.mouseInside) notePointer(cursor(), GetTickCount()); // outside the window its moves send no messages
     if (noteScreen(qv_byUser() ? Cause::USER : Cause::OTHERS, g_lastInput.pointer)) tellSoon();
 }
 
@@ -216,8 +216,8 @@ static const Change* changeTo(const Spot& now, POINT p, unsigned when, bool unas
     return nullptr;
 }
 
-// True if `now` is the same control as before with a new value: an action that captures its value is then another one.
-// A row that has moved here looks alike, but a list may have more than two controls of a kind, and other rows stay.
+// True if `now` is the control that was at `p` before, with a new value, which changes an action that captures it. It
+// is no row that has moved here: a stepper has two controls of a kind, a list may have more, and its other rows stay.
 static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
     const Spot& then = spotIn(before, p);
     auto ofKind = [&](const Spot& s) { return sameKind(s, now); };

@@ -15,10 +15,10 @@ enum : int {
     SCROLL_FRIENDS = 4,
     SCROLL_SETTINGS = 5, // main column of the settings and the plugin maker
     SCROLL_START = 6,    // sign-in screens
-    SCROLL_PANEL = 7,    // side panels of the plugin maker
+    SCROLL_PANEL = 7,    // side panel of the plugin maker, or the list of roles
     SCROLL_DIALOG = 8,   // a dialog's card that is taller than the window
-    SCROLL_PANEL2 = 9,
-    SCROLL_FILES = 10, // attached in the composer
+    SCROLL_PANEL2 = 9,   // blocks of the plugin maker, or the list of settings pages
+    SCROLL_FILES = 10,   // attached in the composer
     SCROLL_COUNT = 11,
 };
 

@@ -77,7 +77,7 @@ void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t
     txt(caption, {textLeft, top, textRight, top + px(18)}, F[FONT_CAPTION], C.textMuted);
     txt(title, {textLeft, titleTop, textRight, titleTop + px(30)}, F[FONT_TITLE], C.text);
 
-    const int ROW = px(40), count = (int)entries.size(), AREA = SCROLL_PANEL2; // otherwise the plugin maker's
+    const int ROW = px(40), count = (int)entries.size(), AREA = SCROLL_PANEL2;
     RECT list{column.left, area.top + px(74), column.right, area.bottom};
     static int shown = -1; // a page opened from elsewhere has to be scrolled into view
     if (std::exchange(shown, selected) != selected)

@@ -11,7 +11,7 @@ struct Colours {
     COLORREF raised = 0; // buttons, inputs, cards
     COLORREF hover = 0;
     COLORREF border = 0;
-    COLORREF alt = 0;
+    COLORREF alt = 0; // dividers, and outlines of cards
     COLORREF text = 0;
     COLORREF textDim = 0;   // secondary text, icons
     COLORREF textMuted = 0; // hints, placeholders

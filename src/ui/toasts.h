@@ -22,7 +22,7 @@ struct Toast {
 };
 extern std::deque<Toast> g_toasts; // oldest first
 
-// Shows a notice. If one with the same title and text is still open, that one stays longer instead.
+// Shows a notice for `lifeMs`, or longer if its text is long. If the same one is still open, that one stays longer.
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
            std::function<bool()> holds = {});
 void toastErr(const std::wstring& detail); // "Something went wrong" with this text
@@ -33,8 +33,8 @@ RECT areaBelowToasts(); // the lower end of the main window, which notices must 
 // Tooltips of the main window. g_tipText is set again in each frame.
 extern std::wstring g_tipText;
 extern RECT g_tipRect;
-extern bool g_tipInstant; // without the usual delay
-extern std::wstring g_tipShown, g_tipPending;
+extern bool g_tipInstant;                     // without the usual delay
+extern std::wstring g_tipShown, g_tipPending; // the visible one, and the one that is visible or waits for its delay
 
 void tip(const RECT& r, const std::wstring& text);    // shows it while the mouse is over r; main window only
 void tipNow(const RECT& r, const std::wstring& text); // without a delay, and also in popups

@@ -16,17 +16,17 @@ inline int px(float length) { return (int)lroundf(length * g_dpi); }
 
 // The timers of g_hwnd. Setting one that is running starts its delay again.
 enum : unsigned {
-    TIMER_IDLE = 2,
-    TIMER_TYPING = 3,
-    TIMER_VOICE = 4,
+    TIMER_IDLE = 2,   // checks whether the user is away
+    TIMER_TYPING = 3, // removes "... is typing"
+    TIMER_VOICE = 4,  // repaints who speaks in a call
     TIMER_UPLOAD = 5,
     TIMER_TOOLTIP = 6,
     TIMER_RING = 7,
-    TIMER_USERNAME = 8,
-    TIMER_DESK = 9,
-    TIMER_GIF = 10,
+    TIMER_USERNAME = 8, // asks whether the typed user name is free
+    TIMER_DESK = 9,     // desktop notices
+    TIMER_GIF = 10,     // requests GIFs for the typed words
     TIMER_SECOND = 11,
-    TIMER_CARET = 12,
+    TIMER_CARET = 12, // carets of popups
     TIMER_PLUGIN_CHECK = 13,
     TIMER_PLUGIN_CODE = 14,
     TIMER_TOASTS = 15,

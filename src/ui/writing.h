@@ -12,6 +12,6 @@ extern double g_lastInputAt; // preciseMs() of the last key, wheel or mouse move
 constexpr unsigned SENTENCE_MS = 2000;
 bool isWriting(); // until the user has paused for SENTENCE_MS
 
-// The name or code in a field, also if it was written as it is shown elsewhere: "@mira", "438 759".
+// The name in a field without "@", or the code without the blank of "438 759". Recovery codes keep their blanks.
 std::string nameIn(int slot);
 std::string codeIn(int slot);
