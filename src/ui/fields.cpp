@@ -47,7 +47,7 @@ std::string nameIn(int slot) {
 
 std::string codeIn(int slot) {
     std::string code = fstr(slot);
-    for (char& c : code) c = char(std::max<signed char>(c, ' ')); // web pages have special blanks
+    for (char& c : code) c = char(std::max<signed char>(c, ' ')); // what is not ASCII: web pages have special blanks
     code = trim(code);
     std::string digits = code;
     std::erase(digits, ' ');

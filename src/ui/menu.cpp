@@ -118,7 +118,7 @@ void wheelOverGroup(Menu& m, int width) {
 }
 
 void scrollWhole(Overlay* o, Layout& layout, int height) {
-    if (o->ownerId2)
+    if (o->ownerId2) // a key has selected a row: make it visible
         for (const Row& row : layout.rows)
             if (row.item == o->sel)
                 o->scroll =

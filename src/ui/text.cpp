@@ -58,7 +58,7 @@ struct EmojiText {
     explicit EmojiText(HFONT font)
         : font(font), lineHeight(::lineHeight(font)), emojiSize(std::max(8, (int)(0.92f * lineHeight))) {}
 
-    std::vector<Run> runs(const std::wstring& text) const { // from left to right
+    std::vector<Run> runs(const std::wstring& text) const { // emoji, and texts of one direction; from left to right
         const Signs signs = signsOf(text);
         std::vector<Run> all;
         std::vector<uint8_t> levels;
