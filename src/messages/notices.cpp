@@ -138,8 +138,8 @@ static void tellMissed() {
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
-// Channels that I have never opened come last: a server may have dozens, with long histories. Conversations don't
-// count.
+// Channels that I have never opened come last: a server may have dozens, with long histories. Every conversation counts
+// as opened, because it has begun with a message to me.
 static bool wasOpened(long long cid) { return channelOf(cid).ack || channelOf(cid).kind == CH_DM; }
 
 void reviewMissed() {

@@ -14,12 +14,12 @@ struct Channel;
 struct Msg;
 struct Overlay;
 
-bool silenced(int gameBit); // by the desktop, by a switch of Game Mode, or without Game Mode by my status
+bool silenced(int gameBit); // by the desktop, by this switch of Game Mode, or without Game Mode by my status
 void flashWindow();
 void reviewFlash(); // ends the flashing when its messages have been read, on any device; called each second
 
 bool wantsNotify(const Msg& msg, long long cid);
-void notifyMessage(const Msg& msg, long long cid, int others = 0); // the notice counts so many others
+void notifyMessage(const Msg& msg, long long cid, int others = 0); // `others`: further messages that it mentions
 // Shows a notice if this person asks to be my friend, once, as soon as the name is known. Called after each change of
 // the friendship, because a request that comes after an answered one is news again.
 void notifyFriendRequest(long long uid);

@@ -85,7 +85,7 @@ struct Audio {
 
     std::atomic<float> level{-90.0f};       // of the microphone, in dB; also while muted and in a test
     std::atomic<bool> talking{false};       // my voice is being sent
-    std::atomic<bool> mutedBySystem{false}; // the microphone, in its sound settings
+    std::atomic<bool> mutedBySystem{false}; // the microphone, in the system's settings
     std::atomic<bool> forVoice{false};      // the microphone is open for a call; false while the connection is lost
     DeviceTurns capturing;                  // ends by itself if there is no microphone and none can appear
     DeviceTurns playing;

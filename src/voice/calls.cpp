@@ -90,8 +90,8 @@ static long long g_ownJt = 0; // the last `jt` that I got by joining with this d
 
 // My last join with this device.
 static struct {
-    long long jt = 0;                   // by the service's clock; 0 if it has not told
-    long long askedAt = 0, letInAt = 0; // by ours, in ms
+    long long jt = 0;                   // by the service's clock; 0 if it hasn't said
+    long long askedAt = 0, letInAt = 0; // by the local clock, in ms
 } g_joined;
 static long long g_connectedAt = 0, g_readyAt = 0; // when the current connection was made, and when its records came
 
@@ -105,7 +105,7 @@ void setJoinTime(long long jt) {
     if (insideCall() && !g_joined.jt) g_joined.jt = jt;
 }
 
-// Milliseconds in one unit of `jt`, guessed from its size; 0 if it is not a clock time.
+// Returns the milliseconds in one unit of `jt`, guessed from its size; 0 if it is not a clock time.
 static double unitOf(long long jt) { return jt < 1e8 ? 0 : jt < 1e11 ? 1000 : jt < 1e14 ? 1 : jt < 1e17 ? 1e-3 : 1e-6; }
 
 std::optional<long long> joinedAgo(const VoiceState& state) {
@@ -114,8 +114,7 @@ std::optional<long long> joinedAgo(const VoiceState& state) {
     return std::max(0LL, serviceNow() * 1000 - (long long)(unit * double(state.jt)));
 }
 
-// When I joined by the local clock, based on the answer to my last join. Nothing if the service uses another unit than
-// it did then.
+// Returns when I joined, by the local clock. Nothing if `jt` has another unit than in the answer to my last join.
 static std::optional<long long> joinedAt(const VoiceState& state) {
     const double unit = unitOf(state.jt);
     if (!unit || unit != unitOf(g_joined.jt)) return {};
@@ -162,10 +161,10 @@ static void sendJoin(long long cid) {
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
 }
 
-// The join whose answer I am waiting for; null if there is none.
+// Returns the join whose answer is pending, or null if there is none.
 static const Join* pendingJoin() { return g_joins.empty() || !g_joins.back().wanted ? nullptr : &g_joins.back(); }
 
-// After a lost connection, or when I had left the call for another room and that has refused me.
+// True after a lost connection, or if I had left the call for another room and that has refused me.
 static bool mustRejoin() { return g_myVoice && g_callState == OUTSIDE && !pendingJoin(); }
 
 // True if the service let me in because of this join, and not later because of another device.

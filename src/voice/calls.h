@@ -47,8 +47,7 @@ extern bool g_voiceCanStream;          // I may share my screen in the call
 // of the connection, before each frame and once a second.
 void reviewCall();
 
-// Ends everything that records, plays or rings, because nobody is there or the window no longer shows it. A recording
-// is kept as a draft.
+// Ends all that records, plays or rings, because nobody is there or the window hides it. A recording becomes a draft.
 void endWhatIsLive();
 
 // Joins a call. Asks first if I am in another one, unless `force`. My state changes only when the service answers.

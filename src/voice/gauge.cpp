@@ -29,7 +29,7 @@ void LineGauge::answered(uint32_t stamp, uint32_t now, std::optional<uint32_t> l
     }
 }
 
-// Frames for a narrow line are so small that they don't queue. Only a much higher speed shows that it has become wide.
+// While narrow() is true, frames are so small that they don't queue. Only a much higher speed shows that there is room.
 void LineGauge::judge(double tookMs, std::optional<uint32_t> lineTrip) {
     constexpr double JAM_MS = 100;
     constexpr uint32_t QUEUE_MS = 20;

@@ -18,8 +18,8 @@ public:
     int kbps() const;                // a low value until the first measurement
     int delayMs(uint32_t now) const; // by how much the answer to the last frame is late
 
-    // True if frames queue on the line itself, where they also delay datagrams. On a long or lossy route a frame is
-    // slow, too, but waits in the local socket, where it delays nothing else.
+    // True if frames queue in the network, where they also delay datagrams. On a long or lossy route a frame is slow,
+    // too, but waits in the local socket, where it delays nothing else.
     bool narrow() const { return jams >= 2; }
 
 private:

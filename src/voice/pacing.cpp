@@ -11,9 +11,9 @@ static const int STEP_DOWN = 10, STEP_UP = 2;
 static const double SPEECH_WAITS_MS = 60;  // voice can wait this long for a frame without an audible gap
 static const double ONSET_WAITS_MS = 300;  // the first word after a pause can: it comes late, but complete
 static const uint32_t SETTLED_MS = 400;    // without movement for this long, the viewers begin to read
-static const double SHARP_STAYS_MS = 5000; // while I speak, small changes don't replace a sharp picture before that
+static const double SHARP_STAYS_MS = 5000; // while I speak, no small change replaces a sharp picture for this long
 static const int VOICE_KBPS = 100;         // including packet headers
-static const double HEADROOM = 1.25;       // lets a queue on the line shrink
+static const double HEADROOM = 1.25;       // lets a queue in the network shrink
 
 static double bytesIn(double ms, int kbps) { return ms * kbps / 8; }
 
@@ -35,7 +35,7 @@ size_t SharePacer::mostBytes(const ShareLine& line, uint32_t now) const {
     return size_t(bytesIn(atRest ? ONSET_WAITS_MS : SPEECH_WAITS_MS, line.sharedKbps));
 }
 
-// The time to wait between the last frame and the next one.
+// Returns the time to wait between the last frame and the next one.
 double SharePacer::restMs(const ShareLine& line, uint32_t now) const {
     if (line.sharedKbps <= 0) return 0;
     const double tookMs = double(lastBytes) / bytesIn(1, line.sharedKbps);

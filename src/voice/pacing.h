@@ -11,7 +11,7 @@ struct ShareLine {
     int kbps = 0;                   // bit rate that the service asks for; 0 for no limit
     unsigned long long backlog = 0; // bytes in the client's send queue
     int delayMs = -1;               // how long frames wait on the way; -1 if unknown
-    int sharedKbps = 0;             // speed of the line if my voice has to wait behind frames there; otherwise 0
+    int sharedKbps = 0;             // speed of the network if my voice has to wait behind frames there; otherwise 0
     Speech speech = Speech::MUTED;
 };
 
@@ -24,7 +24,7 @@ public:
     int quality() const { return level; }
     void noteFrameSent(size_t bytes, const ShareLine& line, uint32_t now);
 
-    // A frame delays everything that is sent after it. If voice uses the same line, frames are so small that the
+    // A frame delays everything that is sent after it. If that includes my voice, frames are so small that the
     // listeners' jitter buffers bridge the delay. A sharper one follows when nothing moves and I am not speaking.
     void noteMovement(uint32_t now); // more has changed than a caret or a clock
     size_t mostBytes(const ShareLine& line, uint32_t now) const;

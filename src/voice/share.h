@@ -58,7 +58,7 @@ struct SvIn { // a frame as received
     std::string codec;
     bool key = false;
 };
-void expectFrames(long long uid);  // from now on accepts frames of this person, and of nobody else but me
+void expectFrames(long long uid);  // from now on accepts this person's frames; besides my own, only one person's are
 void queueScreenFrame(SvIn frame); // network thread; never blocks
 
 bool framesCome(long long uid);         // at least one has arrived

@@ -1,5 +1,4 @@
-// The client's side of a screen share: starts the worker process, forwards its frames, and tells it the network's
-// speed.
+// The client's side of a screen share: starts the worker process, forwards its frames, and tells it the bandwidth.
 #include "base/sleep.h"
 #include "net/session.h"
 #include "net/trip.h"

@@ -12,8 +12,8 @@
 namespace {
 
 using Clock = std::chrono::steady_clock;
-const auto PREVIEW_INTERVAL =
-    std::chrono::milliseconds(200); // between two pictures of my own screen while it is shown small
+// Between two pictures of my own screen while it is shown small.
+const auto PREVIEW_INTERVAL = std::chrono::milliseconds(200);
 
 struct DecSlot {
     long long uid = 0;

@@ -31,7 +31,7 @@ void mutedByMeSign(float x, float y, float size) {
     g_g->DrawLine(&pen, x + size * 0.14f, y + size * 0.14f, x + size * 0.88f, y + size * 0.88f);
 }
 
-// At the bottom of the tile, with icons if the person is muted, or muted for me. Over a picture it gets a background.
+// Paints the name at the bottom, with icons if the person is muted, or muted for me. On a picture it gets a background.
 void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     const VoiceState& state = voiceOf(uid);
     const bool mine = uid == g_me.id, deaf = mine ? g_prefs.deaf : state.deaf;
@@ -50,7 +50,7 @@ void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     txt(name, {x, y, x + w + px(2), y + px(22)}, font, onPicture ? WHITE : C.text);
 }
 
-// In the middle of the tile, or higher if there is a button below.
+// Paints the avatar in the middle of the tile, or higher if there is a button below.
 void paintFace(const RECT& tile, long long uid, bool speaking, bool offered) {
     int h = tile.bottom - tile.top, below = offered && isRoomy(tile) ? px(46) : 0;
     int size = std::clamp((h - below) * 2 / 5, px(32), px(96));

@@ -38,6 +38,6 @@ void runWorkerMode(const std::vector<std::string>& args) {
         Pkt command;
         if (!decode(body, command) || !obey(command)) break;
     }
-    // Also when the client has crashed. Doesn't wait for the capture thread, which may hang in an X11 call.
+    // The pipe also closes if the client crashes. Doesn't wait for the capture thread, which may hang in an X11 call.
     ExitProcess(0);
 }

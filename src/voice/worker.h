@@ -24,7 +24,7 @@ enum : unsigned {
 bool pipeRead(HANDLE pipe, std::string& body); // receives a packet for decode()
 bool pipeWrite(HANDLE pipe, const Pkt& p);
 
-// Sends "sv" packets to standard output until the process ends, also because the screen can't be read any more.
+// Sends "sv" packets to standard output. Ends the process if the screen can't be read or the monitors have changed.
 struct Caster {
     void start(RECT area, int layoutMark, int height, int fps); // see ScreenReader
 

@@ -24,9 +24,9 @@ struct PendingFile {
     std::shared_ptr<const std::string> bytes; // content of a recording, which may not be on the disk yet
 };
 constexpr size_t PENDING_MAX = 10;
-extern std::vector<PendingFile> g_pending; // empty while an upload runs
+extern std::vector<PendingFile> g_pending; // those in the composer; empty while an upload runs
 
-void addPendingFile(const std::wstring& path); // or shows why the file can't be attached
+void addPendingFile(const std::wstring& path); // attaches the file, or shows why that is impossible
 // Examines the file in the background, once, then calls uploadFileSeen. False: it can't be sent, and the user was told.
 bool lookAtFile(PendingFile& file);
 inline bool isComing(const PendingFile& f) {

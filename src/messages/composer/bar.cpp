@@ -271,7 +271,8 @@ void sendButton(RECT r) {
 void paintField(const RECT& box, long long cid, bool dm) {
     bool files = canIn(cid, Perm::AttachFiles);
     LONG& left = g_f[FIELD_COMPOSER].editRect.left;
-    const LONG beside = left = box.left + px(files ? 60 : 16); // field() uses it in frames below a dialog
+    // The text begins beside the attach button. Below a dialog field() reads `left`, otherwise it overwrites it.
+    const LONG beside = left = box.left + px(files ? 60 : 16);
     field(FIELD_COMPOSER, box, sendComposer, C.raised, px(156));
     left = beside;
     if (files) {

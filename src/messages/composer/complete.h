@@ -35,7 +35,7 @@ extern std::map<long long, std::vector<Rec>> g_plCmds; // for each server: recor
 // Servers whose commands were requested; a negative id: request them again at the next "/".
 extern std::set<long long> g_plCmdsReq;
 
-void acCompute();
+void acCompute();           // updates g_ac for the word before the caret
 void acMove(int step);      // skips headings and wraps around
 bool acApply(bool byEnter); // inserts the selected row; returns false if there is none, or if Enter should send
 void acDismiss();           // Escape: offers nothing more for this word

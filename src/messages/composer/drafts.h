@@ -9,7 +9,7 @@
 #include "messages/composer/outbox.h"
 
 void composerFollows(); // shows the text of the new channel; called after each change of g_selChan, before the next key
-void parkComposer(bool leaves = false); // makes a draft of all that it holds. `leaves`: the user leaves the channel
+void parkComposer(bool leaves = false); // makes a draft of its contents. `leaves`: the user leaves the channel
 void letEditsWait(long long cid);       // that channel is about to open for something else: it must not resume an edit
 
 // Puts the next begun text into the composer if that is empty. Pause: called in each frame, and waits until the user

@@ -120,6 +120,7 @@ struct EmojiPicker {
         openGifPanel(at, g_selChan);
     }
 
+    // Glides to the section whose tab was clicked. `ownerId2` is its offset + 1, or 0 for none.
     void scroll(const Grid& grid, int viewH) {
         float most = float(std::max(0, grid.height - viewH));
         o->scroll = std::clamp(o->scroll, 0.0f, most);

@@ -17,6 +17,5 @@ const EmojiDef* emojiByName(const std::string& name); // exact match; null if th
 // Ignores U+FE0F, and a skin tone if necessary. Null if there is none.
 const char* emojiNameOf(const std::wstring& emoji);
 
-// Rows whose name contains the query: first those that begin with it, then those with a word that does, short ones
-// first.
+// Rows whose name contains the query: first names that begin with it, then those with such a word; short ones first.
 std::vector<int> emojiMatches(const std::string& query, unsigned long limit);

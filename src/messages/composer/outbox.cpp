@@ -33,7 +33,7 @@ bool isDone(const Text& t) { return t.state == Text::ACCEPTED && (t.editing || i
 bool isAnswered(const Text& t) { return t.state == Text::ACCEPTED || t.maybePostedAs; }
 bool waitsInOutbox(long long cid) { return std::ranges::count(g_outbox, cid, &Text::cid) > 0; }
 
-// Sent on this connection, and not refused.
+// True if the text was sent on this connection and not refused.
 static bool isUnderway(const Text& t) { return !t.inDoubt && (t.state == Text::SENT || t.state == Text::ACCEPTED); }
 
 // ---- from state to state ----
@@ -71,7 +71,7 @@ static Place giveBack(Place t, Returned why) {
     return t;
 }
 
-// If the user has changed the text meanwhile, this becomes an edit of its message.
+// The text was posted. If the user has changed it meanwhile, the new words become an edit of its message.
 static Place wasPosted(Place t, long long mid) {
     redirectEdits(*t, mid);
     if (!t->newContent || *t->newContent == t->content) return g_outbox.erase(t);
@@ -194,7 +194,7 @@ void sawPosted(const Msg& msg) {
     const auto refused = lastOf(isRefused);
     if (tidied != g_outbox.end()) tidied->state = Text::ACCEPTED, tidied->maybePostedAs = msg.mid;
     else if (refused == g_outbox.end()) wroteElsewhere();
-    if (refused != g_outbox.end()) giveBackBefore(refused, Returned::Perhaps); // it is unclear which one was refused
+    if (refused != g_outbox.end()) giveBackBefore(refused, Returned::Perhaps); // unclear which was refused: both return
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
@@ -269,7 +269,7 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
     }
     giveBack(refused, Returned::Refused);
     const Place other = firstSent([=](const Text& t) { return edit && isMeant(t) && t.maybePostedAs; });
-    if (other != g_outbox.end()) giveBack(other, Returned::Refused); // it is unclear which edit was refused
+    if (other != g_outbox.end()) giveBack(other, Returned::Refused); // unclear which was refused: both return
     repaint();
     return false;
 }

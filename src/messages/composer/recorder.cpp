@@ -132,7 +132,7 @@ bool finishVoiceMessage(bool send) {
               3000);
         return false;
     }
-    // If it can't be sent now, the recording stays in the bar.
+    // If the message can't be sent now, the composer goes on showing the recorder.
     g_vrecActive = true;
     if (uploadRuns() || !onlineOrToast()) return false;
     g_vrecActive = false;

@@ -33,5 +33,5 @@ void startVoiceMessage(long long cid);
 // Returns true if the message was sent. It is not if it is shorter than half a second, or while offline or uploading.
 bool finishVoiceMessage(bool send);
 
-// To be called when the composer disappears: stops the recording and keeps it as a draft.
+// To be called when the composer disappears: stops the recording and keeps it as a draft. `tells`: with a notice.
 void leaveVoiceMessage(bool tells = true);

@@ -101,7 +101,7 @@ void editLastOwn() {
     SendMessageW(field, EM_SETSEL, end, end);
 }
 
-// Gives back the text that the edit had interrupted, before the next key. A second click on "Send" must not send it.
+// Ends the edit and immediately gives back the interrupted text. A second click on "Send" must not send that.
 static void endEdit() {
     clickOnce();
     g_editing = 0;

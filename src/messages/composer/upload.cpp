@@ -191,6 +191,7 @@ void uploadPump() {
 
 static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
 
+// Asks how much of the file the service has kept, until two answers are equal: late pieces may still arrive.
 static void askKeptBytes() {
     g_up.answeredAt = GetTickCount();
     sendPiece("");
@@ -255,8 +256,7 @@ void uploadDone(const std::string& fid) {
 }
 
 // True if the file itself seems to break connections, by its size or because a firewall takes it for something else:
-// they are lost again and again at about the same position. More losses are needed if they only fell silent, as on a
-// train.
+// they are lost repeatedly at about the same position. More losses are needed if they only fell silent, as on a train.
 static bool breaksConnections() {
     const auto unacknowledged = (long long)(g_up.rareAnswers ? UploadPace::LARGEST_WINDOW : g_uploadPace.window());
     if (std::abs(g_up.acked - g_up.lostAt) > (g_up.resumed ? 0 : unacknowledged)) g_up.losses = 0;

@@ -10,10 +10,10 @@
 
 struct UploadJob {
     bool active = false;
-    Text text;        // sent when all its files are uploaded
-    size_t index = 0; // of the current file, and so the number of complete ones
-    std::string fid;  // given by the service; empty until then, and matches no file
-    std::string key;
+    Text text;                            // sent when all its files are uploaded
+    size_t index = 0;                     // of the current file, and so the number of complete ones
+    std::string fid;                      // given by the service; empty until then, and matches no file
+    std::string key;                      // sent with the request for a fid, and returned with it
     long long sent = 0, acked = 0;        // bytes of the current file
     std::string readAhead;                // bytes that were read from the file and are sent next
     std::shared_ptr<std::string> reading; // buffer of the read in progress, or null
@@ -47,7 +47,7 @@ void uploadPump();                         // sends as many chunks as the acknow
 
 void uploadReady(const std::string& key, const std::string& fid); // the file with this key can be sent
 constexpr long long NO_NUMBER = -1;
-void uploadAck(const std::string& fid, long long got); // bytes received so far
+void uploadAck(const std::string& fid, long long got); // bytes received so far; NO_NUMBER if the service doesn't say
 void uploadDone(const std::string& fid);               // the file is complete
 
 void uploadLostConnection();

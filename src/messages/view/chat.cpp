@@ -156,7 +156,7 @@ int paintCallStage(const RECT& a, int y, int right, long long cid) {
     bool watching = stagedStream() && cid == g_myVoice;
     int room = a.bottom - y, h = px(330);
     if (watching) h = g_stageFull ? room - px(160) : std::min(room * 3 / 5, px(520));
-    h = std::min(h, std::max(room - g_composerH, px(112))); // the least: room for the call's buttons
+    h = std::min(h, std::max(room - g_composerH, px(112))); // the composer needs room, but so do the call's buttons
     RECT stage{a.left, y, right, y + h};
     fillRect(stage, C.bg);
     hline(a.left, right, stage.bottom, C.alt);

@@ -1,7 +1,6 @@
 // Jumps to a message, loaded or not, and to the newest ones. A jump is pending until its message is loaded: the message
 // list requests the page, moves the view there and calls endJump.
-// Called by all that shows a message, the packet handlers with each page, and the message list in each frame. UI
-// thread.
+// Called by all that shows a message, by the packet handlers with each page, and by the message list. UI thread.
 #pragma once
 #include "store/messages.h"
 

@@ -275,7 +275,7 @@ long long pageInView() {
     return g_list.rows[std::min(last, g_list.rows.size() - 1)].mid + 1;
 }
 
-// After a lost connection: the messages in view have to be loaded again.
+// After a lost connection, marks the messages in view to be loaded again.
 void markForReload(ChanState& chan) {
     chan.renewBefore = pageInView();
     if (chan.renewBefore != PRESENT) chan.missingFrom = chan.renewBefore; // newer messages are to be loaded later
@@ -352,7 +352,7 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
-// Returns the first message of others after the "NEW" line, or 0.
+// Returns the first message of others after the one in g_newSince: the "NEW" line stands above it. 0 for none.
 long long firstUnread(const std::vector<Msg>& msgs, long long cid) {
     auto since = g_newSince.find(cid);
     if (since == g_newSince.end()) return 0;

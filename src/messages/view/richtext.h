@@ -10,7 +10,7 @@
 #include "store/markup.h"
 #include "platform/platform.h"
 
-// A piece of text that is drawn at once. Its place is relative to the layout.
+// A piece of text that is drawn as a whole. Its place is relative to the layout.
 struct RtPiece {
     int x = 0, y = 0, w = 0, h = 0;
     std::wstring text;

@@ -38,7 +38,7 @@ void menuOf(long long mid, const ListRights& rights) {
 // True if this part of a row is in view. Others are not drawn: an animated picture there would cause frames in vain.
 bool isInView(const ListView& view, int y, int h) { return y < view.area.bottom && y + h > view.area.top; }
 
-// Draws what is below the text, from `top` on: embed, files and reactions. Returns the height; `draw` false: only that.
+// Draws embed, files and reactions below the text, from `top` on. Returns their height. `draw` false: only measures.
 int partsBelow(const ListView& view, const Msg& m, int top, bool draw) {
     int y = top;
     if (int h = embedHeight(m, view.textW)) {
@@ -325,7 +325,7 @@ private:
         RECT box{view.textX, cy, view.textX + view.textW, cy + layout.height};
         g_tboxes.push_back({m.mid, m.layout, view.textX, cy, box});
         const size_t regions = g_ctx->hits.size();
-        hit({box.left - px(10), box.top, box.right + px(10), box.bottom})->text = true; // wider than the text
+        hit({box.left - px(10), box.top, box.right + px(10), box.bottom})->text = true; // drags may begin beside text
         rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? ink(C.accentHover) : C.text, view.gid);
         for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].drag = selDrag; // also of links
         if (m.edited && !row.header && !layout.pieces.empty()) {

@@ -30,10 +30,10 @@ extern bool g_selOn; // something is selected
 extern long long g_selCid;
 extern SelPos g_selA, g_selB; // start and current end of the drag; the end may be before the start
 
-SelPos selPosAt(int x, int y);
-void selDrag(int x, int y); // the drag action of selectable text, and of links and mentions in it
-bool selFollow();           // moves the end of the selection to the pointer; true if it has changed
-void selWord(int x, int y); // selects a word, for a double click
+SelPos selPosAt(int x, int y); // nearest to this point of the window
+void selDrag(int x, int y);    // the drag action of selectable text, and of links and mentions in it
+bool selFollow();              // moves the end of the selection to the pointer; true if it has changed
+void selWord(int x, int y);    // selects a word, for a double click
 
 // Returns the selected part of a piece as offsets. False: nothing of it is selected.
 bool selRange(long long mid, int piece, int length, int& from, int& to);

@@ -61,7 +61,7 @@ std::vector<std::function<void(RECT)>> buttonsFor(const ListView& view, const Ms
 // ---- where it stands ----
 
 struct Height {
-    int dy, button, margin; // from the row's top; at scale 1
+    int dy, button, margin; // distance from the row's top, size of a button, space around it; at scale 1
     bool overText = false;  // may cover text if no place is free
 };
 const Height HEIGHTS[] = {

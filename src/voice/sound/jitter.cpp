@@ -15,7 +15,7 @@ static const size_t FEWEST = 50, MOST = 300; // number of transits to remember
 static const int LONGEST_WAIT = 5 * FRAME;   // more delay than the quickest frames need, to wait for the slow ones
 
 void Transits::note(int64_t now, int64_t transit) {
-    // Quicker than ever: the route has become shorter, or my playback was stuck. The others must not look late now.
+    // The route has become shorter, or my playback was stuck. Moves the older transits, or they would all look late.
     if (transit < quickest) moveBy(transit - quickest);
     recent.push_back({now, transit});
     while (recent.size() > MOST || (recent.size() > FEWEST && now - recent.front().at > MEMORY)) recent.pop_front();
@@ -103,7 +103,7 @@ bool JitterBuffer::take(std::span<int16_t, BLOCK> block) {
     return true;
 }
 
-// How much later than wanted the next frame would be heard.
+// Returns how much later than wanted the next frame would be heard, in samples.
 int64_t JitterBuffer::excess() const { return clock + int64_t(ready.size()) - next * FRAME - transits.wanted(); }
 
 // Returns the next piece of sound, or nothing in a pause.
