@@ -456,7 +456,7 @@ void Net::deliver(Pkt& p) {
 
 static thread_local int g_sessionSocket = -1;
 
-std::optional<uint32_t> lineTripMs() {
+std::optional<uint32_t> sessionTripMs() {
     tcp_info info{};
     socklen_t size = sizeof info;
     if (getsockopt(g_sessionSocket, IPPROTO_TCP, TCP_INFO, &info, &size)) return std::nullopt;

@@ -4,4 +4,4 @@
 #include <cstdint>
 #include <optional>
 
-std::optional<uint32_t> lineTripMs(); // no value without a connection, and on the WebSocket route
+std::optional<uint32_t> sessionTripMs(); // no value without a connection, and on the WebSocket route

@@ -40,7 +40,7 @@ static int g_chunkMs = 0; // time for a full chunk on this connection; 0 if not 
 
 // Chunks arrive one after the other, so each one took the time since the previous one. A small chunk that was requested
 // alone measures only the latency, not the speed.
-void measureLine(const Dl& dl, size_t bytes) {
+void measureSpeed(const Dl& dl, size_t bytes) {
     constexpr size_t SMALL = 32 << 10, CHUNK = 256 << 10;
     static uint32_t lastAt = 0;
     const uint32_t now = GetTickCount(), before = std::exchange(lastAt, now);

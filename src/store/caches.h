@@ -55,7 +55,7 @@ void dropDownloads();                                             // at sign-out
 void requestPreview(const std::string& fid, bool small = false);
 
 void askForChunk(const std::string& fid, long long offset); // also repeats the request after a lost connection
-void measureLine(const Dl& dl, size_t bytes);               // called with each chunk that has arrived
+void measureSpeed(const Dl& dl, size_t bytes);              // called with each chunk that has arrived
 
 // ---- GIFs ----
 

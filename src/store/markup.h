@@ -24,7 +24,7 @@ struct RtFlag {
         CodeBlock = 0x800, // set by the layout, not by the parser
         Emoji = 0x1000,    // set by the layout, not by the parser
         Channel = 0x2000,
-        Ones = Code | Link | Mention | Channel, // runs with a background or a click of their own
+        Objects = Code | Link | Mention | Channel, // runs with a background or a click of their own
     };
 };
 
@@ -42,7 +42,7 @@ struct RtRun {
     int spoiler = -1; // number of the innermost spoiler, -1 for none
     std::wstring link;
     long long id = 0;        // mentioned user or referenced channel
-    size_t from = 0, to = 0; // range in the block's text, only for runs of RtFlag::Ones
+    size_t from = 0, to = 0; // range in the block's text, only for runs of RtFlag::Objects
 };
 
 std::vector<RtBlock> rtBlocks(const std::wstring& text);

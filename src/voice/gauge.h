@@ -13,7 +13,7 @@ public:
         uint32_t before, after;
     };
     std::optional<Stamps> measure(size_t bytes, uint32_t now); // returns nothing if this frame is not to be measured
-    void answered(uint32_t stamp, uint32_t now, std::optional<uint32_t> lineTrip = {}); // see lineTripMs
+    void answered(uint32_t stamp, uint32_t now, std::optional<uint32_t> lineTrip = {}); // see sessionTripMs
 
     int kbps() const;                // a low value until the first measurement
     int delayMs(uint32_t now) const; // by how much the answer to the last frame is late

@@ -120,7 +120,7 @@ void ShareHost::start(RECT area, int layoutMark, int height, int fps) {
 
 void ShareHost::ponged(uint32_t stamp) {
     std::lock_guard lock(g_gaugeM);
-    g_gauge.answered(stamp, GetTickCount(), lineTripMs());
+    g_gauge.answered(stamp, GetTickCount(), sessionTripMs());
 }
 
 void ShareHost::stop() {

@@ -157,7 +157,7 @@ TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
         Dl dl;
         dl.askedAt = GetTickCount();
         Sleep(100);
-        measureLine(dl, bytes);
+        measureSpeed(dl, bytes);
     };
     come(64 << 20);
     EXPECT_EQ(askedAtOnce(), 4u);

@@ -106,7 +106,7 @@ void onFileData(Pkt& p) {
     if (dl.state != DL_LOADING || dl.decodingJob || toI(p.g("off")) != dl.received) return; // late or repeated
 
     std::string chunk = p.g("d");
-    measureLine(dl, chunk.size());
+    measureSpeed(dl, chunk.size());
     dl.size = toI(p.g("size"));
     dl.received += (long long)chunk.size();
     if (chunk.empty() && dl.received < dl.size) { // the file ends too early

@@ -140,7 +140,7 @@ struct Painter {
     const RtPiece* drawGroup(const RtPiece* first) const {
         const RtPiece &p = *first, *end = first + 1;
         RECT r = place(p);
-        for (; end != layout.pieces.data() + layout.pieces.size() && p.flags & RtFlag::Ones; end++) {
+        for (; end != layout.pieces.data() + layout.pieces.size() && p.flags & RtFlag::Objects; end++) {
             if (end->level == end[-1].level || end->flags != p.flags || end->y != p.y) break;
             if (end->link != p.link || end->id != p.id) break;
             r.left = std::min(r.left, place(*end).left);
@@ -148,7 +148,7 @@ struct Painter {
         }
         COLORREF c = colour;
         if (!drawBackground(p, r, c)) return end;
-        const bool hasBackground = p.spoiler >= 0 || p.flags & (RtFlag::Ones & ~RtFlag::Link);
+        const bool hasBackground = p.spoiler >= 0 || p.flags & (RtFlag::Objects & ~RtFlag::Link);
         // Draws the selection again if the background has covered it.
         for (const RtPiece* each = first; each != end && hasBackground; each++) selection(*each);
         for (const RtPiece* each = first; each != end; each++) text(*each, c);

@@ -294,11 +294,11 @@ private:
         whole.clear();
         // The direction of the text between these marks doesn't influence that of the text around them, and vice versa.
         const wchar_t ISOLATE = 0x2068, END = 0x2069;
-        for (const RtRun& r : runs) whole += r.flags & RtFlag::Ones ? ISOLATE + r.text + END : r.text;
+        for (const RtRun& r : runs) whole += r.flags & RtFlag::Objects ? ISOLATE + r.text + END : r.text;
         const std::vector<qv::Sign> all = qv::signsOf(whole);
         const qv::Sign* next = all.data();
         for (const RtRun& r : runs) {
-            const bool isolated = r.flags & RtFlag::Ones, breaks = next->breaks;
+            const bool isolated = r.flags & RtFlag::Objects, breaks = next->breaks;
             next += isolated;
             signs.insert(signs.end(), next, next + r.text.size());
             if (isolated) signs[signs.size() - r.text.size()].breaks = breaks;
