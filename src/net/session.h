@@ -121,9 +121,8 @@ struct Net {
     bool mayDial() const { return !stopping && !seekingOver; }
     void interruptDialling();
 
-    // Find out who answers. A certificate alone proves nothing: web servers may use the service's own, and some
-    // networks answer in place of others. Only the service speaks its protocol. known_server.txt holds the pinned
-    // fingerprint.
+    // Find out who answers. A certificate proves nothing: web servers may use the service's own, and some networks
+    // answer in place of others. Only the service speaks its protocol. The pin is stored in known_server.txt.
     enum Peer { NO_SERVICE, STRANGER, SERVICE }; // STRANGER: the protocol is right, but not the certificate
     Peer whoAnswers(TlsStream& stream, int route, int patienceMs);
     static std::string certFp(ssl_st* tls);

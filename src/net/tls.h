@@ -1,6 +1,5 @@
 // TLS on a non-blocking socket: reads and writes as much as possible, and tells what to wait for.
-// Called by the session and its routes.
-// One thread for each connection; contexts may be shared.
+// Called by the session and its routes. One thread for each connection; contexts may be shared.
 #pragma once
 #include <cstddef>
 #include <string>

@@ -1,6 +1,5 @@
 // Caches of what the service sends besides records: files, GIFs, profiles and invites. Also small uploads.
-// Called by the views that show a picture, a profile or an invite; the dispatcher hands over the answers.
-// UI thread only.
+// Called by views that show pictures, profiles or invites; the dispatcher hands over the answers. UI thread only.
 #pragma once
 #include <cstdint>
 #include <deque>

@@ -1,6 +1,5 @@
 // The user's preferences, and their file settings.ini.
-// Everybody reads g_prefs. Call savePrefs after changing a field.
-// UI thread. The sound engine keeps a copy for its threads.
+// Everybody reads g_prefs. Call savePrefs after changing a field. UI thread; the sound engine keeps a copy of its own.
 #pragma once
 #include <set>
 #include <string>
