@@ -80,7 +80,7 @@ enum : int {
 struct EditSlot {
     HWND hwnd = nullptr;
     bool placed = false; // in this frame
-    bool shown = false;  // on the screen, since the last frame
+    bool shown = false;  // the control is visible
     bool multiline = false;
     bool password = false;
     bool revealed = false;
