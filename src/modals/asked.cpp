@@ -41,43 +41,43 @@ static ModalState* dialogOf(const Origin& origin) {
     return nullptr;
 }
 
-static bool pageStands(const Origin& origin) {
+static bool pageStillShows(const Origin& origin) {
     const ModalState* dialog = dialogOf(origin);
     if (!dialog) return false;
     auto same = [dialog](const Origin::Page& o) { return o.dialog == dialog->id && o.page == pageOf(*dialog); };
     return std::ranges::any_of(origin.dialogs, same);
 }
 
-ModalState* asker() {
+ModalState* askingDialog() {
     if (!g_answered) return g_mo.kind == Mo::None ? nullptr : &g_mo;
     return dialogOf(g_answered->origin);
 }
 
-void closeAsker(Mo kind) {
-    ModalState* dialog = asker();
-    if (!dialog || dialog->kind != kind || !pageStands()) return;
+void closeAskingDialog(Mo kind) {
+    ModalState* dialog = askingDialog();
+    if (!dialog || dialog->kind != kind || !pageStillShows()) return;
     if (dialog == &g_mo) closeModal();
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));
 }
 
-void sayDone() {
+void runWhenDone() {
     if (g_answered && g_answered->done) g_answered->done();
 }
 
-bool askerHasLeft() { return g_answered && g_answered->stage == Request::ABANDONED; }
+bool senderSignedOut() { return g_answered && g_answered->stage == Request::ABANDONED; }
 
 bool isWithdrawn() { return g_answered && g_answered->withdrawn; }
 
 bool cameLate() { return g_answered && !g_answered->isOpen(); }
 
-bool screenStands() { return !g_answered || g_answered->origin.screen == g_scr; }
+bool onSameScreen() { return !g_answered || g_answered->origin.screen == g_scr; }
 
-bool pageStands() { return !g_answered || (!isWithdrawn() && pageStands(g_answered->origin)); }
+bool pageStillShows() { return !g_answered || (!isWithdrawn() && pageStillShows(g_answered->origin)); }
 
 bool askedHere() {
     if (!g_answered) return true;
-    if (isWithdrawn() || !screenStands()) return false;
-    if (ModalState* dialog = asker()) return dialog == &g_mo && pageStands();
+    if (isWithdrawn() || !onSameScreen()) return false;
+    if (ModalState* dialog = askingDialog()) return dialog == &g_mo && pageStillShows();
     const Origin& origin = g_answered->origin;
     if (!origin.dialogs.empty()) return false; // the dialog was closed before the answer came
     return g_mo.kind == Mo::None && origin.gid == g_selGuild && origin.cid == lastingId(g_selChan);
@@ -85,12 +85,12 @@ bool askedHere() {
 
 bool typedSince() { return g_answered && g_answered->origin.typed != g_lettersTyped; }
 
-bool stillWaits() { return askedHere() && !typedSince(); }
-bool wasWished() { return g_answered && g_answered->byHand && stillWaits(); }
+bool userStillWaits() { return askedHere() && !typedSince(); }
+bool awaitedByUser() { return g_answered && g_answered->byHand && userStillWaits(); }
 
 std::function<bool()> placeNow() {
     return [origin = originFor({})] {
         if (origin.screen != g_scr) return false;
-        return origin.dialogs.empty() ? origin.cid == lastingId(g_selChan) : pageStands(origin);
+        return origin.dialogs.empty() ? origin.cid == lastingId(g_selChan) : pageStillShows(origin);
     };
 }

@@ -19,19 +19,19 @@ const Pkt& request(); // that the packet answers, as it was sent; without a type
 
 // The dialog in which the request was made, open or on hold. If that was a question which has closed: the dialog below
 // it. If the packet answers no request: the open dialog. Null if there is none.
-ModalState* asker();
-void closeAsker(Mo kind); // if it is of that kind, and still shows the page of the request
+ModalState* askingDialog();
+void closeAskingDialog(Mo kind); // if it is of that kind, and still shows the page of the request
 
-void sayDone();      // runs the function that was given to whenDone
-bool askerHasLeft(); // the user who sent the request has signed out
-bool isWithdrawn();  // the user has cancelled the request
-bool cameLate();     // after ten seconds, when the dialog waited no longer
-bool screenStands(); // the window still shows the same screen, such as the sign-in form
-bool pageStands();   // the dialog of the request still shows the same page, open or on hold
-bool askedHere();    // the user still looks at the page or channel of the request
-bool typedSince();   // the user has typed something since, in any field
-bool stillWaits();   // askedHere and not typedSince: the handler may open something and move the keyboard there
-bool wasWished();    // the request came from a click or key, and the user still waits
+void runWhenDone();     // runs the function that was given to whenDone
+bool senderSignedOut(); // the user who sent the request has signed out
+bool isWithdrawn();     // the user has cancelled the request
+bool cameLate();        // after ten seconds, when the dialog waited no longer
+bool onSameScreen();    // the window still shows the same screen, such as the sign-in form
+bool pageStillShows();  // the dialog of the request still shows the same page, open or on hold
+bool askedHere();       // the user still looks at the page or channel of the request
+bool typedSince();      // the user has typed something since, in any field
+bool userStillWaits();  // askedHere and not typedSince: the handler may open something and move the keyboard there
+bool awaitedByUser();   // the request came from a click or key, and the user still waits
 
 // ---- at any time ----
 

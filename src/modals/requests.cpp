@@ -227,7 +227,7 @@ void noteRequest(const Pkt& p) {
                     .number = ++g_number,
                     .at = GetTickCount(),
                     .stage = isSilent(p.type) ? Request::DONE : Request::WAITING,
-                    .byHand = qv_byUser() || wasWished(), // also if the answer to the user's request sends another one
+                    .byHand = qv_byUser() || awaitedByUser(), // also if it is sent by the answer to the user's request
                     .origin = originFor(p),
                     .wish = wishOf(p)};
     if (request.stage == Request::WAITING) {
@@ -368,7 +368,7 @@ bool settleRequests() {
     return ended;
 }
 
-bool requestsAreLate() {
+bool markLateRequests() {
     bool news = false;
     for (Request& r : g_requests)
         if (r.stage == Request::WAITING && hasWaited(r, PATIENCE_MS)) r.stage = Request::LATE, news = true;

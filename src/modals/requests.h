@@ -88,7 +88,7 @@ std::optional<Request> takeAnswered(Pkt& answer);
 bool refuses(const Pkt& answer, const char* type); // before takeAnswered; true if it refuses a request of this type
 
 bool settleRequests();         // after each packet and once a second; true if a setting now shows what its record says
-bool requestsAreLate();        // once a second; true if some have become late since the last call
+bool markLateRequests();       // once a second; true if some have become late since the last call
 void forgetRequests();         // when the connection is lost
 void forgetChanges();          // when "ready" has brought all records
 void abandonRequests();        // when the user has signed out

@@ -47,7 +47,7 @@ int firstField(Mo kind) {
 
 void begin(Mo kind) {
     static unsigned lastId = 0;
-    const bool awaited = qv_byUser() || (!request().type.empty() && stillWaits());
+    const bool awaited = qv_byUser() || (!request().type.empty() && userStillWaits());
     forgetOutcome();
     g_mo = {};
     g_mo.kind = kind;
@@ -103,7 +103,8 @@ void closeHeld() {
     g_mo = {};
 }
 
-bool wishesAgain() {                            // to close the same dialog, within ASK_AGAIN_MS
+// True if the user tries to close the same dialog again, within ASK_AGAIN_MS.
+bool wishesAgain() {
     static std::pair<unsigned, unsigned> first; // ModalState::id, and ptick() of the first try
     if (first.first == g_mo.id && ptick() - first.second < ASK_AGAIN_MS) return true;
     first = {g_mo.id, ptick()};

@@ -127,7 +127,7 @@ Wish wishOf(const Pkt& p) {
     return {};
 }
 
-void wishesHeard(const Pkt& news) {
+void settleWishes(const Pkt& news) {
     if (news.type == "ready" && !g_me.id) return;
     const Pkt& asked = request();
     std::vector<Pkt> questions;

@@ -16,4 +16,4 @@ struct Wish {          // a field of its request, until that is answered
 };
 
 Wish wishOf(const Pkt& sent);
-void wishesHeard(const Pkt& news); // called with each packet, after it has changed the records
+void settleWishes(const Pkt& news); // called with each packet, after it has changed the records

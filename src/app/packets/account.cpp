@@ -58,7 +58,7 @@ static void onNameCheck(const Pkt& p) {
 }
 
 static void onNeedVerify(const Pkt& p) {
-    if (!screenStands()) return; // the user has gone on to another form
+    if (!onSameScreen()) return; // the user has gone on to another form
     g_ticket = p.g("ticket");
     g_verifyEmail = p.g("email");
     clearFields({FIELD_VERIFY_CODE});
@@ -68,7 +68,7 @@ static void onNeedVerify(const Pkt& p) {
 }
 
 static void onNeedSecondFactor(const Pkt& p) {
-    if (!screenStands()) return;
+    if (!onSameScreen()) return;
     g_ticket = p.g("ticket");
     clearFields({FIELD_LOGIN_CODE});
     goScreen(Scr::TwoFactor);
@@ -76,7 +76,7 @@ static void onNeedSecondFactor(const Pkt& p) {
 
 static void onCodeSent(const Pkt& p) {
     std::string ctx = p.g("ctx");
-    if (ctx != "change_email" && !screenStands()) return;
+    if (ctx != "change_email" && !onSameScreen()) return;
     if (ctx == "verify") {
         g_formErr.clear();
         g_formInfo = L"We sent a new code to " + W(g_verifyEmail) + L".";
@@ -91,7 +91,7 @@ static void onCodeSent(const Pkt& p) {
     } else if (ctx == "change_email" && !isWithdrawn()) {
         g_emailPending = p.g("email");
         clearFields({FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
-        if (pageStands()) {
+        if (pageStillShows()) {
             g_settingsMsg = L"We sent a code to " + maskEmail(W(g_emailPending)) + L". Enter it below to finish.";
             g_settingsMsgBad = false;
         }
@@ -192,7 +192,7 @@ static void onMaint(const Pkt& p) {
 
 static void onTotpSetup(const Pkt& p) {
     const bool waits = askedHere();
-    closeAsker(Mo::Confirm); // the one that asked for the password
+    closeAskingDialog(Mo::Confirm); // the one that asked for the password
     if (!waits)
         return toast(L"Two-factor authentication is not on yet", L"Set it up in Settings when you have a moment.",
                      C.textMuted, Ic::Shield, 6000);
@@ -204,7 +204,7 @@ static void onTotpSetup(const Pkt& p) {
 
 static void onTotpOn(const Pkt& p) {
     g_me.totp = true;
-    closeAsker(Mo::TwoFactor);
+    closeAskingDialog(Mo::TwoFactor);
     openUnasked(Mo::RecoveryCodes); // even if the user has gone elsewhere: the codes are shown only once
     for (const Rec& rec : p.records) g_mo.lines.push_back(rg(rec, "code"));
 }
@@ -212,7 +212,7 @@ static void onTotpOn(const Pkt& p) {
 static void onTotpOff() {
     const bool waits = askedHere();
     g_me.totp = false;
-    closeAsker(Mo::Confirm);
+    closeAskingDialog(Mo::Confirm);
     if (waits) backToSettings(PAGE_SECURITY);
     toast(L"Two-factor authentication is off", L"", AMBER, Ic::Shield, 4500);
 }

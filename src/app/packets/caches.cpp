@@ -53,7 +53,7 @@ static void onInviteInfo(const Pkt& p) {
 }
 
 static void onInvite(const Pkt& p) {
-    if (!stillWaits())
+    if (!userStillWaits())
         return toast(L"Your invite link", W(std::string(SERVICE_WEB) + "/invite/" + p.g("code")), GREEN, Ic::Link,
                      8000);
     openUnasked(Mo::Invite);

@@ -40,10 +40,10 @@ static bool isExpected(const Pkt& p) {
 
 static void take(Pkt& p) {
     const Answering answering(p);
-    if (askerHasLeft()) return;
+    if (senderSignedOut()) return;
     KeyTarget before = keyTarget();
     const bool expected = isExpected(p), editsLast = g_editsLast;
-    wasWished() ? changeAwaited() : changeByOthers();
+    awaitedByUser() ? changeAwaited() : changeByOthers();
     if (p.type == "ok" || p.type == "error") {
         if (p.g("ctx") == "presence") followStatus();
         onReply(p);
@@ -54,7 +54,7 @@ static void take(Pkt& p) {
         (void)(onMessagePacket(p) || onRecordPacket(p) || onVoicePacket(p) || onCachePacket(p) || onNoticePacket(p) ||
                onAccountPacket(p));
     }
-    wishesHeard(p);
+    settleWishes(p);
     settleRequests();
     reviewCall();
     reviewSight();
@@ -122,7 +122,7 @@ void stopWaiting() {
 
 void stopWaitingInVain() {
     answerEarly();
-    if (!requestsAreLate()) return;
+    if (!markLateRequests()) return;
     if (g_busy.inVain()) refuseForm(NEVER_ANSWERED);
     if (g_scr == Scr::Loading && !g_me.id) goScreen(Scr::SignIn); // the token is kept: a late answer still signs in
     dialogsWaitInVain();

@@ -57,7 +57,7 @@ static void onModNotice(const Pkt& p) {
 
 // Tells the open question whether it needs a security code, and from where.
 static void onActionCode(const std::string& mode) {
-    if (ModalState* question = asker(); question && question->kind == Mo::Confirm) {
+    if (ModalState* question = askingDialog(); question && question->kind == Mo::Confirm) {
         question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
     }
     if (mode == "email") toast(L"Code sent", L"Check your email for a 6-digit code.", GREEN, Ic::Mail, 3500);
@@ -68,7 +68,7 @@ static void onActionCode(const std::string& mode) {
 
 static void onReportOk(long long id) {
     g_myRepAsked = 0;
-    ModalState* report = asker();
+    ModalState* report = askingDialog();
     if (!report || report->kind != Mo::Report) {
         toast(L"Thanks, your report was sent", L"", GREEN, Ic::Check, 2600);
         return;
@@ -122,7 +122,7 @@ static void onAd(const Pkt& p) {
 static void onExport(const Pkt& p) {
     if (request().type != "export_get") return; // the service can't open file dialogs by itself
     const bool waits = askedHere();
-    closeAsker(Mo::Confirm);
+    closeAskingDialog(Mo::Confirm);
     if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"), qv::For::us);
     else toast(L"Your data has arrived", L"Ask for it again to save it.", C.textMuted, Ic::Info, 6000);
 }
@@ -138,7 +138,7 @@ static void onAdCaptcha(const Pkt& p) {
 static void onAdDone(const Pkt& p) {
     const bool waits = askedHere();
     g_ad = {};
-    closeAsker(Mo::Ad);
+    closeAskingDialog(Mo::Ad);
     if (p.g("granted") == "1")
         toast(L"Quor+ is on for 24 hours", L"Thanks for supporting Quorvel!", VIOLET, Ic::Check, 6000);
     else toast(L"1 of 2 ads watched", L"Watch one more to unlock Quor+ for 24 hours.", C.accent, Ic::Info, 6000);

@@ -50,7 +50,7 @@ static void doneToast(const std::wstring& text, unsigned ms) {
 
 // Shows the text on the page that has sent the request, or as a notice if the user has left that page.
 static void showInSettings(const std::wstring& text, bool bad) {
-    if (!pageStands()) {
+    if (!pageStillShows()) {
         if (bad) toastErr(text);
         else if (!text.empty()) doneToast(text, 2600);
         return;
@@ -81,13 +81,13 @@ static void draftsSaved() {
         {"guild_welcome", {FIELD_JOIN_TEXT, "jmsg"}},     {"guild_welcome", {FIELD_LEAVE_TEXT, "lmsg"}}};
     const auto [first, last] = fields.equal_range(request().type);
     for (auto field = first; field != last; ++field)
-        if (pageStands() && fstr(field->second.first) == request().g(field->second.second))
+        if (pageStillShows() && fstr(field->second.first) == request().g(field->second.second))
             fieldSaved(field->second.first);
 }
 
 // ---- what a success does ----
 
-static void okModeration(const Pkt&) { closeAsker(Mo::Moderation); }
+static void okModeration(const Pkt&) { closeAskingDialog(Mo::Moderation); }
 
 static void okSettings(const Pkt&, const std::wstring& text) { showInSettings(text, false); }
 
@@ -125,8 +125,8 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
 // True if the new server or channel should be opened, because the user still waits for it. Otherwise a notice says that
 // it is in the list.
 static bool opensNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
-    const bool waits = stillWaits();
-    closeAsker(dialog);
+    const bool waits = userStillWaits();
+    closeAskingDialog(dialog);
     if (!waits && answer.g("msg").empty()) doneToast(isolated(name) + L" is in your list", 3500);
     return waits;
 }
@@ -144,10 +144,10 @@ static void okNewChannel(const Pkt& p) {
 }
 
 static void okChannel(const Pkt&, const std::wstring& text) {
-    const ModalState* settings = asker();
+    const ModalState* settings = askingDialog();
     const bool open = settings && settings->kind == Mo::ChannelSettings;
-    showInSettings(open && pageStands() ? L"" : text, false);
-    if (open && pageStands()) doneToast(text, 2200);
+    showInSettings(open && pageStillShows() ? L"" : text, false);
+    if (open && pageStillShows()) doneToast(text, 2200);
 }
 
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
@@ -178,13 +178,13 @@ static void okUndone(const Pkt&) {
 
 // The role's record may come later: the minus tells the page to wait for it.
 static void okNewRole(const Pkt& p, const std::wstring&) {
-    ModalState* settings = asker();
-    if (settings && pageStands() && !typedSince()) settings->roleSel = -toI(p.g("rid"));
+    ModalState* settings = askingDialog();
+    if (settings && pageStillShows() && !typedSince()) settings->roleSel = -toI(p.g("rid"));
 }
 
 static void okSignOut(const Pkt&, const std::wstring&) { signedOutEverywhere(); }
 
-static void okTransfer(const Pkt&) { closeAsker(Mo::Confirm); }
+static void okTransfer(const Pkt&) { closeAskingDialog(Mo::Confirm); }
 
 static void okNewPassword(const Pkt&, const std::wstring& text) {
     // The sign-in form still holds the password that did not work.
@@ -220,18 +220,18 @@ static void formError(const std::wstring& text) {
 
 // Says nothing if the user has gone on to another form.
 static void noSignIn(const Pkt&, const std::wstring& text) {
-    if (!screenStands()) return;
+    if (!onSameScreen()) return;
     requestCaptcha(); // each captcha can be answered only once
     formError(text);
 }
 
 static void noCode(const Pkt&, const std::wstring& text) {
-    if (screenStands()) formError(text);
+    if (onSameScreen()) formError(text);
 }
 
 // Shows the error. If it contains `sign`, the ticket has expired, and the user has to sign in again.
 static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
-    if (!screenStands()) return;
+    if (!onSameScreen()) return;
     formError(text);
     if (text.find(sign) == std::wstring::npos) return;
     goScreen(Scr::SignIn);
@@ -399,7 +399,7 @@ static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) 
 static void onOk(const Pkt& p, const std::wstring& text) {
     draftsSaved();
     const bool shown = run(successes(), p, text);
-    if (text.empty()) sayDone();
+    if (text.empty()) runWhenDone();
     else if (!shown) doneToast(text, 2600);
     repaint();
 }
@@ -407,9 +407,9 @@ static void onOk(const Pkt& p, const std::wstring& text) {
 // Shows the error where the request was made.
 static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
-    ModalState* dialog = asker();
+    ModalState* dialog = askingDialog();
     if (dialog && !request().records.empty() && request().records[0].count("code")) dialog->needCode = true;
-    if (!dialog || !pageStands()) {
+    if (!dialog || !pageStillShows()) {
         toastErr(text);
     } else if (dialog->kind == Mo::Settings || dialog->kind == Mo::ServerSettings) {
         showInSettings(text, true);
@@ -442,7 +442,7 @@ static void selectRefused(const std::wstring& text) {
         if (g_f[slot].shown && !request().g(key).empty() && holdsSent(slot, key))
             if (refused < 0 || (password && !g_f[refused].password) || (fresh && slot == FIELD_NEW_PASSWORD))
                 refused = slot;
-    if (refused < 0 || !stillWaits()) return;
+    if (refused < 0 || !userStillWaits()) return;
     const bool lacksCode = code && !password && request().records[0].count("code") && request().g("code").empty();
     if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // may show only now
     tabInto(refused);

@@ -37,8 +37,8 @@ void reloadServerList(int page) {
 
 void onServerList(const Pkt& p) {
     ModalState* settings = findModal(Mo::ServerSettings);
-    if (!settings || p.type != listOf(settings->tab) || !pageStands()) return; // it may belong to another server
-    std::set<long long> listed;                                                // an older page may arrive twice
+    if (!settings || p.type != listOf(settings->tab) || !pageStillShows()) return; // it may belong to another server
+    std::set<long long> listed;                                                    // an older page may arrive twice
     if (p.type == "audit" && !toI(p.g("before")) && renewAudit(*settings, p)) return repaint();
     if (p.type != "audit" || !toI(p.g("before"))) settings->rows.clear();
     for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id")));
