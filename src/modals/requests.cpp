@@ -76,11 +76,11 @@ unsigned g_last = 0;      // of the last one that needs an answer, or of the one
 unsigned g_refusedAt = 0; // tick at which a request of the user was last refused; 0 for never
 
 // The last request of each type, also when it has been answered.
-struct Made {
+struct LastOfType {
     size_t content = 0; // a hash, as it may hold a password; 0 if it was not made by the user
     unsigned number = 0, at = 0;
 };
-std::map<std::string, Made> g_made;
+std::map<std::string, LastOfType> g_lastOfType;
 
 // Time in which the answer is only delayed behind other packets doesn't count.
 bool hasWaited(const Request& r, int ms) { return int(g_net.answeredUpTo() - r.at) >= ms; }
@@ -129,7 +129,7 @@ bool isOver(const Request& r) {
 bool isNameless(const Pkt& answer) {
     static const std::set<std::string> others = {"command", "upload", "maint", "update", "pl_storage_busy"};
     const std::string ctx = answer.g("ctx");
-    return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_made.contains(ctx);
+    return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_lastOfType.contains(ctx);
 }
 
 // Returns the request that this packet answers, or the end if there is none: preferably one that names the same ids,
@@ -231,7 +231,7 @@ void noteRequest(const Pkt& p) {
                     .origin = originFor(p),
                     .wish = wishOf(p)};
     if (request.stage == Request::WAITING) {
-        g_made[p.type] = {qv_byUser() ? contentOf(p) : 0, g_number, request.at};
+        g_lastOfType[p.type] = {qv_byUser() ? contentOf(p) : 0, g_number, request.at};
         g_last = g_number;
     }
     g_requests.push_back(std::move(request));
@@ -239,9 +239,9 @@ void noteRequest(const Pkt& p) {
 
 bool isRepeated(const Pkt& p) {
     constexpr unsigned DOUBLE_CLICK = 450; // ms
-    if (!qv_byUser() || isSilent(p.type) || !g_made.contains(p.type)) return false;
+    if (!qv_byUser() || isSilent(p.type) || !g_lastOfType.contains(p.type)) return false;
     if (rowOf(p.type).traits & EACH_COUNTS) return false;
-    const Made& last = g_made[p.type];
+    const LastOfType& last = g_lastOfType[p.type];
     const auto request = numbered(last.number);
     const bool open = request != g_requests.end() && request->isOpen();
     const bool twice = GetTickCount() - last.at < DOUBLE_CLICK && !isLookUp(p.type);
@@ -355,13 +355,13 @@ bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick)
 // If the records have changed, that counts for the oldest change of this thing, even if the service has made something
 // else of it.
 bool settleRequests() {
-    std::set<std::string> told;
+    std::set<std::string> changed;
     bool ended = false;
     for (Request& r : g_requests) {
         if (!r.stored) continue;
         const Pkt now = r.stored();
         const bool news = now.records != std::exchange(r.seen, now).records;
-        if (news && !r.recorded) r.recorded = told.insert(thingOf(r.sent)).second;
+        if (news && !r.recorded) r.recorded = changed.insert(thingOf(r.sent)).second;
         if (isCaughtUp(r)) r.stored = {}, ended = true;
     }
     std::erase_if(g_requests, isOver);
@@ -378,7 +378,8 @@ bool markLateRequests() {
 void forgetRequests() {
     for (Request& r : g_requests) r.stage = Request::LOST;
     std::erase_if(g_requests, isOver);
-    for (auto& [type, made] : g_made) made.content = 0; // from now on, the same request is no impatient click
+    for (auto& [type, request] : g_lastOfType)
+        request.content = 0; // from now on, the same request is no impatient click
 }
 
 void abandonRequests() {
@@ -389,10 +390,10 @@ void abandonRequests() {
         r.wish = {};
         if (!isAnswerTo(r.sent, Pkt("ready"))) r.stage = Request::ABANDONED; // the next sign-in may get that answer
     }
-    for (auto& [type, made] : g_made) made.content = 0;
+    for (auto& [type, request] : g_lastOfType) request.content = 0;
 }
 
 void ageRequests(unsigned ms) {
     for (Request& r : g_requests) r.at -= ms;
-    for (auto& [type, made] : g_made) made.at -= ms;
+    for (auto& [type, request] : g_lastOfType) request.at -= ms;
 }

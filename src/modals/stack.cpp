@@ -104,7 +104,7 @@ void closeHeld() {
 }
 
 // True if the user tries to close the same dialog again, within ASK_AGAIN_MS.
-bool wishesAgain() {
+bool triesAgain() {
     static std::pair<unsigned, unsigned> first; // ModalState::id, and ptick() of the first try
     if (first.first == g_mo.id && ptick() - first.second < ASK_AGAIN_MS) return true;
     first = {g_mo.id, ptick()};
@@ -113,7 +113,7 @@ bool wishesAgain() {
 
 void closeSettings() {
     if (!anyDraftDirty()) return closeModal();
-    if (!wishesAgain() || !g_unsavedBlink) return blinkUnsaved(); // that also blinks if the user tries to turn the page
+    if (!triesAgain() || !g_unsavedBlink) return blinkUnsaved(); // that also blinks if the user tries to turn the page
     auto drafts = std::exchange(g_drafts, {});
     for (auto& [key, draft] : drafts)
         if (draft.discard) draft.discard();
@@ -122,7 +122,7 @@ void closeSettings() {
 
 // Asks first, because users press Esc by habit or for something else.
 bool escapesAgain() {
-    if (wishesAgain()) return true;
+    if (triesAgain()) return true;
     toast(L"Press Esc again to close this", L"What you have entered here will be lost.", AMBER, Ic::Info, ASK_AGAIN_MS,
           [dialog = g_mo.id] { return g_mo.id == dialog; });
     return false;

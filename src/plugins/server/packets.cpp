@@ -146,7 +146,7 @@ static void onMine(const Pkt& p) {
 }
 
 // True if the answered request is a save of the plugin that is open now. Closing a plugin withdraws its requests.
-static bool savesOpenOne() { return request().type == "pl_save" && !isWithdrawn(); }
+static bool savesOpenPlugin() { return request().type == "pl_save" && !isWithdrawn(); }
 
 // Puts the saved plugin into the list of my plugins, so that "My plugins" opens it until the service sends a new list.
 static void keepSaved(Rec plugin, const Pkt& answer) {
@@ -172,7 +172,7 @@ static void takeSaved(const Pkt& p) {
 
 static void onSaved(const Pkt& p) {
     std::function<void()> waiting;
-    if (savesOpenOne()) {
+    if (savesOpenPlugin()) {
         takeSaved(p);
         waiting = std::exchange(g_plAfterSave, nullptr);
     }
@@ -265,7 +265,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
 }
 
 static void refused(const std::string& ctx, const std::wstring& message) {
-    if (savesOpenOne()) g_plAfterSave = nullptr;
+    if (savesOpenPlugin()) g_plAfterSave = nullptr;
     if (ctx == "pl_delete") g_plDeleteOf = -1;
     if (ctx == "pl_mine") {
         g_plSaveInDoubt = -1;
