@@ -28,7 +28,7 @@ void notifyFriendRequest(long long uid);
 // misses any (store/unread). One notice tells about those that are for me. After a start there is no notice, except for
 // mentions further up in the open channel, because that channel shows no number.
 void askForMissed(bool starts); // called after each sign-in; `starts`: not after a lost connection
-// A page has arrived, or was refused if `page` is empty.
+// A page has arrived, or was refused if `page` is empty. `before`: as in its request. `more`: there are older messages.
 void sawMissed(long long cid, const std::vector<Msg>& page = {}, long long before = 0, bool more = false);
 void reviewMissed(); // requests the next page; called each second, and after a page
 void forgetMissed(); // called after signing out

@@ -384,7 +384,7 @@ void reviewCall() {
 
 // ---- the text chat and the people of a room ----
 
-// selectChannel would join the room, and show it instead of its chat.
+// Doesn't call selectChannel, which would join the room and show it instead of its chat.
 void openVoiceChat(long long cid) {
     if (cid != g_selChan) {
         g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;

@@ -101,7 +101,7 @@ void playback(const std::string& chosen, const DeviceTurns::Turn& turn) {
         while (turn && !out.unplugged() && isStillBest()) out.wait();
         return !turn;
     };
-    if (withDevice<Loudspeakers>(false, chosen, turn, inCall, playOn)) return;
+    if (withDevice<Loudspeakers>(false, chosen, turn, inCall, playOn)) return; // otherwise there is no device
     std::lock_guard lock(g_audio.m);
     if (!turn) return;
     postNotice(NOTICE_NO_SPEAKERS, g_audio.clipPlaying ? DEVICE_MISSING_FOR_CLIP : DEVICE_MISSING);

@@ -66,7 +66,7 @@ bool drawStream(long long uid, RECT r); // fitted into r; false if there is no p
 
 // Full screen: the screen that I watch fills the window.
 extern bool g_streamFs;
-extern unsigned g_fsMoveAt;                   // tick of the last mouse move in full screen
+extern unsigned g_fsMoveAt;                   // tick of the last pointer move in full screen
 constexpr unsigned STREAM_CONTROLS_MS = 2500; // after that move the buttons and the pointer disappear
 void toggleStreamFullscreen();
 bool paintStreamFullscreen(RECT area); // false if the share has ended: paint the usual window

@@ -22,7 +22,7 @@ void postOutcome(LPARAM outcome) {
     if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_SHARE_WORKER, outcome);
 }
 
-// How long the oldest unacknowledged frame has been waiting, minus the shortest round trip.
+// Returns for how many ms the oldest unacknowledged frame has waited, minus the shortest round trip. -1 if unknown.
 int queueDelay() {
     if (!g_net.svAckOn) return -1;
     std::lock_guard lock(g_net.svMx);

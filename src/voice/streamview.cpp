@@ -14,7 +14,7 @@ bool streamLives() {
     return g_watching == g_me.id ? g_streaming : voiceOf(g_watching).stream;
 }
 
-// How far the controls have slid into view, from 0 to 1. They appear when the mouse moves and disappear when it rests.
+// Returns how far the controls have slid into view, from 0 to 1. They disappear while the pointer rests.
 float controlsShown(const RECT& bar) {
     static unsigned last = GetTickCount();
     static float shown = 0;
@@ -54,7 +54,7 @@ void paintLiveChip(long long uid, int x, int y, int mostRight) {
     txt(name, {x + px(50), y, chip.right - px(2), chip.bottom}, F[FONT_LABEL], WHITE);
 }
 
-// A button that is readable on any picture. `right` is its right edge, and becomes that of the next button.
+// Paints a button that is readable on any picture. `right` is its right edge, and becomes that of the next button.
 void stageButton(int& right, int y, Ic glyph, const std::wstring& label, Action onClick) {
     RECT r{right - px(42) - textSize(F[FONT_CAPTION], label), y, right, y + px(30)};
     fillR(r, 8 * g_dpi, mix(BLACK, WHITE, 0.22f * hovT(r)), 190);
@@ -112,7 +112,7 @@ void paintStage(long long uid, const RECT& r) {
     bool drawn = paintStreamCard(uid, r, 12 * g_dpi);
     strokeR(r, 12 * g_dpi, C.border);
     hit(r, toggleStageSize);
-    // The buttons and the name hide part of the picture, so they appear only under the mouse.
+    // The buttons and the name hide part of the picture, so they appear only under the pointer.
     float shown = animTo(rectKey(r), !drawn || hovered(r), 160);
     if (shown <= 0.001f) return;
     Clip clip(r);

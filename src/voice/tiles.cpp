@@ -36,16 +36,16 @@ void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     const VoiceState& state = voiceOf(uid);
     const bool mine = uid == g_me.id, deaf = mine ? g_prefs.deaf : state.deaf;
     const bool muted = deaf || state.mute || state.smute || memberOf(gid, uid).mu > serviceNow();
-    const bool mute = mine ? microphoneIsOff() : muted, off = g_audio.isSilencedByMe(uid);
+    const bool micOff = mine ? microphoneIsOff() : muted, silenced = g_audio.isSilencedByMe(uid);
     std::wstring name = wname(uid);
     HFONT font = F[isRoomy(tile) ? FONT_LABEL : FONT_CAPTION];
-    int mark = px(18), marks = mark * (mute + off);
+    int mark = px(18), marks = mark * (micOff + silenced);
     int w = std::min(textSize(font, name), tile.right - tile.left - px(24) - marks);
     int x = (tile.left + tile.right - w - marks) / 2, y = tile.bottom - px(isRoomy(tile) ? 34 : 27);
     if (onPicture) fillR({x - px(7), y, x + marks + w + px(7), y + px(22)}, 7 * g_dpi, BLACK, 170);
-    if (off) mutedByMeSign(float(x), y + 4 * g_dpi, 14 * g_dpi);
-    if (off) tip({x, y, x + mark, y + px(22)}, L"Only you don't hear them");
-    if (mute) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x + mark * off), y + 4 * g_dpi, 14 * g_dpi, RED);
+    if (silenced) mutedByMeSign(float(x), y + 4 * g_dpi, 14 * g_dpi);
+    if (silenced) tip({x, y, x + mark, y + px(22)}, L"Only you don't hear them");
+    if (micOff) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x + mark * silenced), y + 4 * g_dpi, 14 * g_dpi, RED);
     x += marks;
     txt(name, {x, y, x + w + px(2), y + px(22)}, font, onPicture ? WHITE : C.text);
 }

@@ -213,7 +213,7 @@ bool startsWithI(const std::wstring& text, const std::wstring& prefix) {
 
 static bool same(const AcItem& a, const AcItem& b) { return a.insert == b.insert && a.id == b.id; }
 
-// New data may reorder the rows between the user's choice and the key that inserts it, or remove the chosen row.
+// Keeps the user's choice until the key that inserts it, even if new data reorders the rows or removes the chosen one.
 static void keepChosen(const std::vector<AcItem>& before) {
     const AcItem& chosen = before[size_t(g_ac.sel)];
     auto now = std::ranges::find_if(g_ac.rows, [&](const AcItem& item) { return same(item, chosen); });

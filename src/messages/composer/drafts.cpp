@@ -212,26 +212,26 @@ void giveDraftBack(long long cid, Moment now) {
 static std::set<long long> g_returnedTo; // channels that the next notice will name
 static bool g_perhapsPosted = false;
 
-// If the user has begun to edit this text, it takes over the new words.
+// If the user has begun to edit this text, moves the new words from their draft into it.
 static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {
-    const auto half = std::ranges::find(drafts, text.id, &Text::editing);
-    if (half == drafts.end() || !half->files.empty()) return;
-    text.newContent = half->content, text.isGif = false;
-    drafts.erase(half);
+    const auto unfinished = std::ranges::find(drafts, text.id, &Text::editing);
+    if (unfinished == drafts.end() || !unfinished->files.empty()) return;
+    text.newContent = unfinished->content, text.isGif = false;
+    drafts.erase(unfinished);
 }
 
 void returnToDrafts(Text text, Returned why) {
     // If the text is an edit, and a later edit of the same message was based on it, that one contains it already. Only
     // its `oldContent` changes: to what the message really says.
-    const auto goesOn = [&](long long mid, std::string& before) {
+    const auto isBasedOnText = [&](long long mid, std::string& before) {
         const bool does = mid && mid == text.editing && before == text.content;
         if (does) before = text.oldContent;
         return does;
     };
-    bool held = false;
-    forAllUnsent([&](Text& t) { held = held || goesOn(t.editing, t.oldContent); });
-    if (held) return;
-    const bool isInComposer = text.id == g_editing || goesOn(g_editing, g_editBegan); // being edited now
+    bool isIncluded = false;
+    forAllUnsent([&](Text& t) { isIncluded = isIncluded || isBasedOnText(t.editing, t.oldContent); });
+    if (isIncluded) return;
+    const bool isInComposer = text.id == g_editing || isBasedOnText(g_editing, g_editBegan); // being edited now
     if (!isInComposer) takeUnfinishedEdit(text, g_unsent);
     redirectEdits(text, 0);
     if (text.newContent) text.content = *std::exchange(text.newContent, {});

@@ -56,6 +56,6 @@ void discardText(long long id); // the draft with this Text::id, with its files
 void unsentSignedOut();
 void unsentSignedIn();
 
-// All unsent texts, also that in the composer, as they are saved for the next run. Of files only the paths.
+// Returns all unsent texts, also that in the composer, to be saved for the next run. Of files only the paths.
 std::vector<Rec> unsentRecords();
 void unsentFromRecords(const std::vector<Rec>& records);

@@ -189,10 +189,10 @@ void sawPosted(const Msg& msg) {
         return;
     }
     // Other words: the service may have changed the oldest text, or the user has written on another device.
-    const auto tidied =
+    const auto maybeChanged =
         firstSent([&](const Text& t) { return ofChannel(t) && isUnderway(t) && !t.maybePostedAs && !isCommand(t); });
     const auto refused = lastOf(isRefused);
-    if (tidied != g_outbox.end()) tidied->state = Text::ACCEPTED, tidied->maybePostedAs = msg.mid;
+    if (maybeChanged != g_outbox.end()) maybeChanged->state = Text::ACCEPTED, maybeChanged->maybePostedAs = msg.mid;
     else if (refused == g_outbox.end()) wroteElsewhere();
     if (refused != g_outbox.end()) giveBackBefore(refused, Returned::Perhaps); // unclear which was refused: both return
 }
@@ -200,10 +200,10 @@ void sawPosted(const Msg& msg) {
 void sawChanged(const Msg& msg, bool otherWords) {
     const auto saved = firstSent([&](const Text& t) { return t.editing == msg.mid && t.content == msg.content; });
     if (saved != g_outbox.end()) return void(g_outbox.erase(saved));
-    const auto tidied = firstSent([&](const Text& t) { return t.editing == msg.mid && !t.maybePostedAs; });
-    if (!otherWords || tidied == g_outbox.end()) return;
-    tidied->maybePostedAs = msg.mid; // or the words come from another device, and the edit may still be refused
-    tidied->nonce = 0;               // sent again on a new connection, the edit would undo the other words
+    const auto maybeChanged = firstSent([&](const Text& t) { return t.editing == msg.mid && !t.maybePostedAs; });
+    if (!otherWords || maybeChanged == g_outbox.end()) return;
+    maybeChanged->maybePostedAs = msg.mid; // or the words come from another device, and the edit may still be refused
+    maybeChanged->nonce = 0;               // sent again on a new connection, the edit would undo the other words
 }
 
 // Finds out from the newest messages, which `chan` has, whether the text was posted before the connection was lost.

@@ -29,7 +29,7 @@ bool g_awaitingReady = false; // between a lost connection and "ready" the servi
 
 bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
 
-// A tiny JPEG that others see until the picture itself has loaded.
+// Returns a tiny JPEG that others see until the picture itself has loaded.
 std::string tinyPreview(const SeenFile& picture) {
     std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(picture.preview.get(), 24));
     if (!small) return "";
@@ -151,7 +151,7 @@ static void uploadMisread() {
     restartFile();
 }
 
-// An empty piece asks how many bytes have arrived. It is queued behind everything sent before.
+// Sends a piece of the file. An empty one asks how many of the bytes that were sent before have arrived.
 static void sendPiece(const std::string& bytes) {
     g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
     if (bytes.empty() || g_up.partialFiles == UploadJob::KEPT) g_net.uploadedAt = 0; // a new connection loses nothing
@@ -197,7 +197,7 @@ static void askKeptBytes() {
     sendPiece("");
 }
 
-// If the file is complete, the service will say so next.
+// Continues after the bytes that the service has kept. If these are the whole file, it will say so next.
 static void continueFrom(long long got) {
     g_up.sent = g_up.acked = got;
     if (isAllSent()) return;

@@ -93,7 +93,7 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
     strokeR(card, 12 * g_dpi, C.alt);
     txt(L"You've been invited to join a server", {left, top + px(10), card.right - px(14), top + px(28)}, F[FONT_LABEL],
         C.textDim);
-    if (info.state != 2) {
+    if (info.state != 2) { // not answered yet
         shimmerBlock({left, top + px(36), left + px(44), top + px(80)}, 12 * g_dpi);
         shimmerBlock({x + px(70), top + px(42), x + px(230), top + px(54)}, 6 * g_dpi);
         return;

@@ -69,7 +69,7 @@ void openPins(long long cid, RECT button) {
     g_pinsLoaded = false;
     g_pins.clear();
     g_pinsRefusal.clear();
-    if (cid > 0) g_net.send(Pkt("pins_get").s("cid", cid));
+    if (cid > 0) g_net.send(Pkt("pins_get").s("cid", cid)); // for a new conversation, resumePanels() asks later
 
     int x = button.right + px(150) - px(WIDTH), y = button.bottom + px(8);
     x = std::max<int>(x, workArea({x, y}).left + 4);

@@ -347,6 +347,7 @@ private:
         return piece;
     }
 
+    // Adds a part of the run to the line. `join`: to the last piece, if both look the same.
     void place(size_t from, size_t to, int w, bool join) {
         const qv::Font& f = face(run->flags);
         raise(f.height, f.ascent);

@@ -97,7 +97,7 @@ bool selFollow() {
 }
 
 void selDrag(int x, int y) {
-    if (followPointer(DRAG_TEXT, {x, y})) {
+    if (followPointer(DRAG_TEXT, {x, y})) { // the press
         g_selA = g_selB = selPosAt(x, y);
         g_selOn = false;
         g_selCid = g_selChan;
