@@ -35,7 +35,7 @@ inline bool isComing(const PendingFile& f) {
 // Returns false if the file can't be read or has changed since it was examined.
 bool readPart(const PendingFile& f, long long from, size_t length, std::string& part);
 void addDroppedFiles(void* drop); // an HDROP, to be released by the caller
-bool pasteFiles();                // returns false if the clipboard has neither files nor a picture
+bool pasteFiles();                // returns false if other programs have copied neither files nor a picture
 
 std::wstring extOf(const std::wstring& name); // in lower case, without the dot
 bool isImageName(const std::wstring& name);

@@ -7,7 +7,7 @@
 Gdiplus::Bitmap* gifFor(const std::string& url) {
     const uint32_t ANSWER_MS = 20000; // request again if there is no answer after this time
     GifImg& gif = g_gifs[url];
-    const uint32_t now = GetTickCount(), upTo = g_net.answeredUpTo(); // later answers may be stuck: don't ask twice
+    const uint32_t now = GetTickCount(), upTo = g_net.answeredUpTo(); // what was asked after `upTo` may still come
     gif.usedAt = now;
     if (gif.state == GIF_READY) return gif.pic.get();
     if (gif.state == GIF_FAILED) return nullptr;

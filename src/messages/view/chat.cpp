@@ -184,6 +184,7 @@ void paintChat(RECT a) {
     if (c.kind == CH_DM) y = paintCallStage(a, y, right, cid);
     int listBottom = a.bottom;
     paintComposer({a.left, y, right, a.bottom}, cid, listBottom);
-    g_animating |= std::exchange(g_composerH, int(a.bottom) - listBottom) != a.bottom - listBottom; // calls adapt
+    // A call above the messages adapts to the composer's new height in the next frame.
+    g_animating |= std::exchange(g_composerH, int(a.bottom) - listBottom) != a.bottom - listBottom;
     paintMessages({a.left, y, right, listBottom}, cid);
 }
