@@ -64,8 +64,8 @@ void memoryHousekeeping(unsigned now) {
     const unsigned idleMs = now - last.dwTime;
     if (appActive() && idleMs <= PAUSE_MS) lastUsedAt = now;
     const bool away = now - lastUsedAt >= PAUSE_MS;
-    // A cleanup takes a frame or two, and would free pictures in popups and under dialogs, because no frame paints
-    // them.
+    // A cleanup takes as long as a frame or two: while the user is there, it waits for a pause and much memory. It
+    // would also free the pictures in popups and under dialogs, because frames of the main window don't paint them.
     const auto hasPictures = [](const Overlay* o) { return o->kind != OV_TIP; };
     const bool covered = g_mo.kind != Mo::None || std::ranges::any_of(g_overlays, hasPictures);
     const bool worthIt = !covered && idleMs >= MOMENT_MS && qv::pictureBytes() >= MUCH_BYTES;

@@ -53,7 +53,7 @@ static std::wstring withoutBlanks(std::wstring text) {
     return text;
 }
 
-// True if the held key is an Enter that only breaks lines in its field. The first one may have replaced selected text.
+// True if the held key is an Enter that only breaks lines in its field. At first it may have replaced selected text.
 static bool breaksLines() {
     if (g_press.vk != VK_RETURN || !isField(g_press.to.field) || g_press.to != keyTarget()) return false;
     const std::wstring now = controlText(g_press.to.field);

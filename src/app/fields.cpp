@@ -113,7 +113,7 @@ void applyFields(HWND main) {
         } else if (f.shown && !f.placed) {
             bool focused = GetFocus() == f.hwnd;
             if (focused && (g_fieldCover.alpha || g_streamFs) && g_focusField < 0)
-                g_focusField = int(&f - g_f); // it gets the focus back when the panel or the share has gone
+                g_focusField = int(&f - g_f); // until the call's panel or the full-screen share closes
             focusLost |= focused;
             ShowWindow(f.hwnd, SW_HIDE);
             f.shown = false;

@@ -10,6 +10,6 @@ void restoreWindow(); // brings the window to the front, also from the tray or t
 // Ends a press whose release will not come: nothing is clicked, and what was dragged stays in its place.
 void abandonPress();
 void applyHotkeys();      // called after a change of the shortcuts, the screen or the focus
-void readMotionSetting(); // whether the desktop and the preferences allow animations
-void trimMemory();
-void saveUnfinished(); // unfinished work, if it has changed; called once a second, and when a text is sent
+void readMotionSetting(); // reads whether the desktop and the preferences allow animations
+void trimMemory();        // gives unused memory back to the system
+void saveUnfinished();    // unfinished work, if it has changed; called once a second, and when a text is sent

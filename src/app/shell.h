@@ -9,7 +9,7 @@
 #include "platform/platform.h"
 #include "ui/drag.h"
 
-// The command line
+// Reads the value of --server into `host` and `port`.
 void applyServerArg(const std::string& value, std::string& host, int& port);
 
 // When the program is started a second time, the new process hands its invite code to the running client and ends as
@@ -37,8 +37,8 @@ KeyTarget keyTarget();
 // What receives the next key has changed without a key or click of the user. Unless the user was waiting for that
 // (`expected`), what is being typed does nothing for a moment.
 void keyTargetChanged(bool expected);
-void openedByLink(); // a link has opened the client: the user may be typing into another program
-void broughtToFront();
+void openedByLink();                  // a link has opened the client: the user may be typing into another program
+void broughtToFront();                // called when the window becomes active, perhaps because of that link
 extern unsigned g_keyTargetChangedAt; // tick of the last keyTargetChanged()
 
 bool sharedKey(int vk);                 // keys that mean the same with and without a focused text field; true: handled
@@ -73,6 +73,6 @@ HBRUSH brushFor(COLORREF colour);
 extern WNDPROC g_editBase;
 void createFields(HWND main);
 void setFieldFonts();
-void applyFields(HWND main); // after each frame: shows the fields that it has placed, hides the others
-void focusNext(int slot, bool backwards);
+void applyFields(HWND main);              // after each frame: shows the fields that it has placed, hides the others
+void focusNext(int slot, bool backwards); // from this field to the next one, for Tab
 LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);

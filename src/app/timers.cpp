@@ -32,7 +32,7 @@
 
 static void stopTimer(unsigned id) { KillTimer(g_hwnd, id); }
 
-// Not without a connection: the next sign-in restores the status that the service has heard last.
+// Shows "idle" after a while. Not without a connection: the next sign-in restores the status that the service knows.
 static void automaticIdle() {
     if (g_scr != Scr::Main || g_net.state != NET_UP) return;
     LASTINPUTINFO last{sizeof last, 0};

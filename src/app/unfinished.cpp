@@ -41,8 +41,7 @@ std::string account() {
     return name;
 }
 
-// The kind ("k") of a text whose files could not be restored.
-const char* const UNRESTORED = "later";
+const char* const UNRESTORED = "later"; // kind ("k") of a text whose files could not be restored
 
 std::wstring fileOf(const std::string& account) { return L"drafts " + W(account) + L".dat"; }
 
@@ -55,6 +54,7 @@ std::wstring copyOf(const std::string& account, const std::filesystem::path& pat
     return L"drafts " + W(account + " " + run.filename().string() + " " + folder.filename().string()) + L".dat";
 }
 
+// Makes the copies that don't exist yet. `copies` gets the names of all that are needed.
 bool keepCopies(const std::string& account, const std::vector<Rec>& texts, std::set<std::wstring>& copies) {
     bool good = true;
     for (const Rec& text : texts)
@@ -82,10 +82,11 @@ void deleteCopiesExcept(const std::set<std::wstring>& copies, const std::string&
     FindClose(search);
 }
 
+// Writes the copy into the temporary folder of this run, and changes `path` to that file.
 bool restoreFile(const std::string& account, std::string& path) {
     const std::optional<std::string> bytes = loadSecret(copyOf(account, path));
     const std::string tempDir = qv::tempDir();
-    if (bytes == "") return true; // it is the user's own file
+    if (bytes == "") return true; // there is no copy, because it is the user's own file
     if (!bytes || tempDir.empty()) return false;
     const std::filesystem::path old = path, folder = old.parent_path(), run = folder.parent_path();
     const std::filesystem::path now = tempDir / run.filename() / folder.filename() / old.filename();

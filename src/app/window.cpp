@@ -73,7 +73,7 @@ static void onCreate(HWND wnd) {
 
 static DWORD g_failedCloseAt = 0; // tick of a close that has not minimised the window; some desktops never do
 
-// Closing the window again means the program, whether it is minimised or still visible. A double click is one close.
+// True if the user closes the window again, minimised or not, which ends the program. A double click counts once.
 static bool closedAgain(HWND wnd) {
     constexpr DWORD DOUBLE_CLICK = 300; // ms
     return g_inTray && (IsIconic(wnd) || (g_failedCloseAt && GetTickCount() - g_failedCloseAt > DOUBLE_CLICK));
@@ -97,7 +97,7 @@ static bool asksBeforeQuitting() {
 void quit(HWND wnd) {
     if (asksBeforeQuitting()) return;
     g_quitting = g_exiting = true;
-    SendMessageW(wnd, WM_CLOSE, 1, 0);
+    SendMessageW(wnd, WM_CLOSE, 1, 0); // 1: `ending` of onClose()
 }
 
 // The window is no longer visible: ends a microphone test, and makes a draft of a recording.
@@ -208,7 +208,7 @@ static void onPaint(HWND wnd) {
     EndPaint(wnd, &ps);
 
     giveFocus();
-    // The backdrop of a dialog needs whole frames. An animation ends with one, as other things may have changed, too.
+    // The backdrop of a dialog needs whole frames. An animation ends with a whole frame: other things may have changed.
     const bool covered = g_mo.kind != Mo::None || g_backdrop.closedAt;
     if (g_animating) covered ? startAnim() : followMotion();
     else if (g_wantFrames.exchange(false) && !EqualRect(&part, &all)) repaint();

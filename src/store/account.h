@@ -29,13 +29,13 @@ struct UpdState {
     long long requiredFrom = 0; // seconds since the epoch; 0 if no date is set
     std::string hash;
     std::wstring notes;
-    bool required = false;
+    bool required = false;  // the service refuses this version from now on
     bool dismissed = false; // the user chose "Later", which holds until a newer build is offered
     std::string url;        // always https
 };
 extern UpdState g_upd;
 
-// Deletes the old executable. Runs on its own thread, because the file may be locked for a while.
+// Deletes the executable that an update has replaced. Runs on its own thread: the file may be locked for a while.
 void updateCleanup(std::wstring path);
 
 // ---- what the service switches on when it greets the client ----

@@ -5,7 +5,7 @@
 #include "platform/platform.h"
 #include "store/prefs.h"
 
-// Returns these lines of settings.ini in one line, as accounts.txt has them for each of the other accounts.
+// Returns the preferences that each account has for itself, in one line of "key=value", as they are in accounts.txt.
 static std::string listsIn(const Prefs& p) {
     std::string all;
     for (const std::string& line : splitOn(prefsText(p), '\n'))

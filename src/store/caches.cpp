@@ -38,8 +38,8 @@ void dropDownloads() {
 
 static int g_chunkMs = 0; // time for a full chunk on this connection; 0 if not known yet
 
-// Chunks arrive one after the other, so each one took the time since the previous one. A small chunk that was requested
-// alone measures only the latency, not the speed.
+// Chunks arrive one after the other: each one took the time since the previous one, or since its request if that came
+// later (`alone`). Then a small chunk measures only the latency, not the speed.
 void measureSpeed(const Dl& dl, size_t bytes) {
     constexpr size_t SMALL = 32 << 10, CHUNK = 256 << 10;
     static uint32_t lastAt = 0;
@@ -62,7 +62,7 @@ void requestPreview(const std::string& fid, bool small) {
     Dl& dl = g_dl[fid];
     if (dl.bytes.empty()) {
         startDownload(fid);
-    } else { // it had paused
+    } else { // the download had paused
         dl.state = DL_LOADING;
         askForChunk(fid, dl.received);
     }

@@ -70,7 +70,7 @@ struct GifImg {
 
 struct GifItem {      // a search result
     std::string prev; // address of the small preview
-    std::string url;
+    std::string url;  // address of the GIF itself, which is sent as the message
     std::string title;
     int w = 0, h = 0;
 };
@@ -107,7 +107,7 @@ struct SmallUpload {
     std::string key; // chosen by the client; identifies the upload until the service gives the file id
     std::string fid;
     std::string data;
-    size_t sent = 0, lastPiece = 0; // in bytes
+    size_t sent = 0, lastPiece = 0; // in bytes, of the whole file and of the latest piece
     uint32_t lastSentAt = 0;
     std::function<void(const std::string& fid)> done;
     std::string name; // kept with `kind` to start again after a lost connection

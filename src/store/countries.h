@@ -1,5 +1,4 @@
-// The countries of the registration form.
-// Called by the start screens and when the service greets the client. Constant.
+// The countries of the registration form. Called by start screens and when the service greets the client. Constant.
 // Store a country by its code, never by its row number.
 #pragma once
 #include <string>

@@ -192,7 +192,7 @@ private:
         if (t[i] != c || i + 1 >= in_.end || t[i + 1] != c || multiplies(i)) return 0;
         size_t end = next(mark, i + 2);
         if (end + 2 > in_.end || end == i + 2) return 0;
-        const bool third = t[i + 2] == c && end + 2 < in_.end && t[end + 2] == c; // ***the last two close the first***
+        const bool third = t[i + 2] == c && end + 2 < in_.end && t[end + 2] == c; // ***x***: the last two close
         return end + third;
     }
 

@@ -31,9 +31,9 @@ struct RtFlag {
 struct RtBlock {
     enum : int { Paragraph, Code, Quote, Heading1, Heading2, Heading3, Bullet };
     int kind = Paragraph;
-    std::wstring text;                            // without the line's marker; merged lines are joined by line feeds
+    std::wstring text;                            // without markers; a paragraph or quote may have many lines
     std::vector<std::pair<size_t, size_t>> lines; // for each line: its start in `text`, and in the message
-    size_t end = 0;                               // position in the message
+    size_t end = 0;                               // where the block ends in the message
 };
 
 struct RtRun {

@@ -43,7 +43,7 @@ struct Msg {
     bool mentionsMe = false;
     bool ev = false; // @everyone and @here in its text count as mentions
     bool rd = false; // the answered message has been deleted
-    bool ra = false;
+    bool ra = false; // stored as received, but not used
     bool pin = false;
     std::vector<Att> att;
     std::vector<Reaction> rx;

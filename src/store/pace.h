@@ -1,5 +1,5 @@
-// Limits how much of an upload is handed to the connection before the service answers. Voice and messages overtake only
-// the rest, so on a slow connection the limit is low. It follows from how long answers take.
+// Limits how much of an upload is handed to the connection before the service answers. Voice and messages have to wait
+// behind that, so on a slow connection the limit is low. It follows from how long answers take.
 // Called by both kinds of uploads, with each answer. UI thread.
 #pragma once
 #include <cstddef>

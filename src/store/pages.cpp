@@ -16,7 +16,7 @@ bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool mo
     const long long pageBegin = more && !page.empty() ? page.front().mid : 0, pageEnd = before ? before : PRESENT;
     const long long loadedEnd = chan.missingFrom ? chan.missingFrom : PRESENT;
     const long long loadedBegin = !chan.more && !onlyArrived ? 0 : loaded.empty() ? loadedEnd : loaded.front().mid;
-    if (pageBegin > loadedEnd) {
+    if (pageBegin > loadedEnd) { // the page went too far
         chan.gapEnd = pageBegin;
         chan.tryMiddle = !chan.tryMiddle;
     }
@@ -66,9 +66,9 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
     chan.more = more;
 }
 
-// Estimates how far the next page may go from the ids of the last loaded messages. The steps grow while no messages are
-// found. After a page that went too far, requests alternate between the page before it, which would close the gap, and
-// the middle of the gap. So neither a long silence nor a flood of messages costs more than a few pages.
+// Estimates from the ids of the last loaded messages where the next page should end. The steps grow while no messages
+// are found. After a page that went too far, requests alternate between the page before it, which would close the gap,
+// and the middle of the gap. So neither a long silence nor a flood of messages costs more than a few pages.
 long long nextPageBefore(const ChanState& chan, long long newest) {
     if (chan.gapEnd > chan.missingFrom)
         return chan.tryMiddle ? chan.missingFrom + (chan.gapEnd - chan.missingFrom + 1) / 2 : chan.gapEnd;
@@ -94,6 +94,6 @@ bool coversMessage(const ChanState& chan, long long mid) {
 
 long long newestIn(long long cid) {
     const std::vector<Msg>& loaded = chanStateOf(cid).msgs;
-    const Channel& c = channelOf(cid); // `ack` is greater than `last` if the message was deleted
+    const Channel& c = channelOf(cid); // `ack` is greater than `last` if what I read last was deleted
     return std::max({c.last, c.ack, loaded.empty() ? 0 : loaded.back().mid});
 }

@@ -8,12 +8,12 @@
 
 #include "store/messages.h"
 
-constexpr long long PRESENT = LLONG_MAX;     // in place of an id: the page before it is the newest one
-constexpr unsigned HISTORY_ANSWER_MS = 5000; // after this time a request no longer counts as pending
-bool historyOutstanding(const ChanState& chan);
+constexpr long long PRESENT = LLONG_MAX;        // in place of an id: the page before it is the newest one
+constexpr unsigned HISTORY_ANSWER_MS = 5000;    // after this time a request no longer counts as pending
+bool historyOutstanding(const ChanState& chan); // a page was requested, and may still come
 
-// Adds a page to the loaded messages. `before`: as requested, 0 for the newest page. Returns false and leaves the page
-// unchanged if messages are missing between them.
+// Adds a page to the loaded messages. Returns false and leaves the page unchanged if messages are missing between them.
+// `before`: as requested, 0 for the newest page. `more`: the service has older messages.
 bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool more);
 
 // Replaces the loaded messages by the page.

@@ -10,7 +10,7 @@
 // ---- reported changes ----
 
 static std::vector<long long> g_changed;
-static size_t g_forgotten = 1; // number of older reports, which are forgotten
+static size_t g_forgotten = 1; // older reports, no longer in g_changed; at least 1, so that new lists ask for all()
 
 void personChanged(long long uid) {
     constexpr size_t MANY = 5000; // with more changes, rebuilding the lists is as quick

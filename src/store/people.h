@@ -19,11 +19,11 @@ public:
         : all(std::move(all)), keyOf(std::move(keyOf)) {}
     PeopleInOrder(const PeopleInOrder&) = delete;
 
-    const std::vector<Entry>& now(); // the up-to-date list, valid until the next call
-    unsigned version() const { return changes; }
+    const std::vector<Entry>& now();             // the up-to-date list, valid until the next call
+    unsigned version() const { return changes; } // changes whenever now() has updated the list
 
 private:
-    void move(std::vector<long long> people);
+    void move(std::vector<long long> people); // to where their keys belong now
 
     std::function<std::vector<long long>()> all;
     std::function<std::string(long long)> keyOf;

@@ -187,7 +187,7 @@ static bool write(const std::string& text) { return !unreadable && writeFile(fil
 void saveWaitingPrefs() {
     bool busy = writing.valid() && writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
     if (writing.valid() && !busy) failureUntold = writeFailed = !writing.get();
-    if (!unsaved || busy || GetCapture()) return;
+    if (!unsaved || busy || GetCapture()) return; // with a captured mouse, a slider may still be moving
     unsaved = false;
     writing = onDisk([text = prefsText(g_prefs)] { return write(text); });
 }

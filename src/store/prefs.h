@@ -5,44 +5,44 @@
 #include <string>
 
 struct Prefs {
-    int theme = 0;  // row of THEMES
-    int accent = 0; // row of ACCENTS
-    bool game = false;
-    bool tray = true; // closing the window only hides it
+    int theme = 0;     // row of THEMES
+    int accent = 0;    // row of ACCENTS
+    bool game = false; // Game Mode is on
+    bool tray = true;  // closing the window only hides it
     bool notify = true;
-    bool flash = true;
-    bool idle = true; // become idle automatically
-    bool keep = true; // stay signed in
+    bool flash = true; // notices make the task bar flash
+    bool idle = true;  // become idle automatically
+    bool keep = true;  // stay signed in
     bool sounds = true;
     std::string status = "online"; // "online", "idle", "dnd" or "invisible"
     float insens = -50;            // microphone threshold in dB, -80 to 0
     float invol = 1, outvol = 1;   // volumes, 0 to 2
-    bool ptt = false;
+    bool ptt = false;              // push to talk, with pttkey
     int pttkey = 'V';
     bool mute = false, deaf = false;
-    int res = 720, fps = 10;             // my screen share: lines and frames per second
+    int res = 720, fps = 10;             // my screen share: height in pixels, and frames per second
     std::set<long long> mchans, mguilds; // muted channels and servers
     std::string indev, outdev;           // sound devices; empty for the system's default
     int sfx = 127;                       // a bit for each group of sounds that is on
     float sfxvol = 0.8f;
-    float sfxv[7] = {1, 1, 1, 1, 1, 1, 1};
-    int vkbps = 48;
-    int bindVk[4] = {'M', 'D', 'S', 0}; // keys for mute, deafen, screen share and Game Mode; 0 if not set
-    int bindMods[4] = {3, 3, 3, 0};     // 1 Alt, 2 Ctrl, 4 Shift, 8 Win
-    int gmstatus = 2;                   // status in Game Mode: 0 unchanged, 1 idle, 2 dnd, 3 invisible
-    int gmmask = 255;                   // what Game Mode changes: bits GAME_DIRECT and so on
-    std::string gmprev;                 // status to restore after Game Mode
-    std::string gpuok;
-    int share = 2;         // encoder of my screen share; 0 is JPEG
-    int dmmode = 0;        // whose direct messages notify me: NOTIFY_LISTED means dmpeople
-    int srvmode = 0;       // which servers notify me: NOTIFY_LISTED means srvlist
-    bool srvevery = false; // servers notify me of every message, not only of mentions
+    float sfxv[7] = {1, 1, 1, 1, 1, 1, 1}; // volume of each group
+    int vkbps = 48;                        // bit rate of my voice, in kbit/s
+    int bindVk[4] = {'M', 'D', 'S', 0};    // keys for mute, deafen, screen share and Game Mode; 0 if not set
+    int bindMods[4] = {3, 3, 3, 0};        // 1 Alt, 2 Ctrl, 4 Shift, 8 Win
+    int gmstatus = 2;                      // status in Game Mode: 0 unchanged, 1 idle, 2 dnd, 3 invisible
+    int gmmask = 255;                      // what Game Mode changes: bits GAME_DIRECT and so on
+    std::string gmprev;                    // status to restore after Game Mode
+    std::string gpuok;                     // not used, only kept in the file
+    int share = 2;                         // encoder of my screen share; 0 is JPEG
+    int dmmode = 0;                        // whose direct messages notify me: NOTIFY_LISTED means dmpeople
+    int srvmode = 0;                       // which servers notify me: NOTIFY_LISTED means srvlist
+    bool srvevery = false;                 // servers notify me of every message, not only of mentions
     std::set<long long> dmpeople, srvlist;
     int ctheme = -1, caccent = -1; // own colours 0xRRGGBB (Quor+), -1 for none
     bool anim = true;
     float vmvol = 1, vidvol = 1; // volumes of voice messages and videos, 0 to 2
-    bool dev = false;
-    bool plcode = false; // the plugin maker opens in its code view
+    bool dev = false;            // developer mode: menus show ids, and I can make plugins
+    bool plcode = false;         // the plugin maker opens in its code view
 };
 extern Prefs g_prefs;
 

@@ -23,17 +23,17 @@ struct Guild {
     std::string jmsg, lmsg; // join and leave messages
     long long owner = 0;
     long long created = 0;
-    long long jcid = 0, lcid = 0; // channels for these messages
-    int badge = 0;
-    int boosts = 0;
-    bool def = false; // the official server, which every account joins
-    bool boosted = false;
+    long long jcid = 0, lcid = 0;  // channels for these messages
+    int badge = 0;                 // row of SERVER_BADGE_NAMES
+    int boosts = 0;                // number of members who boost it
+    bool def = false;              // the official server, which every account joins
+    bool boosted = false;          // has the perks of a boost, such as role icons
     bool jon = false, lon = false; // join and leave messages are on
     bool crown = true;             // the owner's crown is shown
     bool locked = false; // I am banned but still listed as a member: the ban screen is shown instead of the server
     std::string breason, bby, appealtxt; // ban: reason, who banned me, and my appeal
-    long long bexp = 0, bts = 0;         // ban: end and beginning
-    int appeal = 0;
+    long long bexp = 0, bts = 0;         // ban: end (0 if it doesn't end) and beginning
+    int appeal = 0;                      // 0 none, 1 pending, 2 turned down
     bool operator==(const Guild&) const = default;
 };
 
@@ -52,7 +52,7 @@ struct Channel {
     int slow = 0;  // seconds that a member must wait between two messages
     int limit = 0; // maximum of users in a voice channel, 0 for no limit
     bool priv = false;
-    bool ro = false;
+    bool ro = false;                                          // an announcement channel: only staff can post
     std::vector<long long> roles;                             // roles that may see a private channel
     std::map<long long, std::pair<long long, long long>> ovr; // role id -> bits allowed, bits denied
     int req = 0;         // 1 if the other person asks to write to me, and I have not accepted yet
@@ -89,7 +89,7 @@ struct User {
 struct Member {
     std::vector<long long> roles; // in the order of the service
     long long joined = 0;
-    long long mu = 0; // end of the mute
+    long long mu = 0; // end of the mute, 0 if not muted
     std::string mr;   // reason for the mute
     std::string mby;  // who muted the member
     bool lk = false;  // banned, but still listed as a member
@@ -118,8 +118,8 @@ struct Me {
     int banner = 0;              // banner preset
     int bcol = -1;               // banner colour, -1 for none
     int adProgress = 0;          // ads watched towards the next reward
-    int dmPolicy = 1;            // who may write to me
-    std::set<long long> dmAllow; // people who always may
+    int dmPolicy = 1;            // who may write to me: 0 everybody, 1 friends and people in my servers, 2 friends
+    std::set<long long> dmAllow; // people who may always write to me
     long long adNext = 0;        // when I may watch the next ad
     long long created = 0;
     long long earned = 0, badgesHidden = 0; // badges that I have, and which of them I hide, as bits
@@ -141,7 +141,7 @@ extern std::map<long long, std::map<long long, Member>> g_members; // server -> 
 extern std::map<long long, std::string> g_friends;                 // "friend", "incoming", "outgoing" or "blocked"
 extern std::map<long long, VoiceState> g_voice;                    // by user; only people who are in a call
 
-extern std::map<long long, long long> g_activity; // time of the newest known message, in ms since the epoch
+extern std::map<long long, long long> g_activity; // channel -> time of its newest known message, in ms since the epoch
 extern std::map<long long, std::map<long long, uint32_t>> g_typing; // channel -> user -> tick when the hint expires
 
 // Counts changes of records, except for other people's presence (see people.h). Painters keep results until it changes.

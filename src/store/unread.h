@@ -35,7 +35,7 @@ void channelRecordArrived(long long cid);
 
 // Missing messages may be in the page of history before this id. 0 if none are missing.
 long long missedBefore(long long cid);
-// Returns the unread messages that were missing. `before`: as in the request for the page, 0 for the newest one.
+// Returns the unread messages of the page that were missing. `before` and `more` are those of joinPage().
 std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long long before, bool more);
 void giveUpMissed(long long cid); // stops looking for missing messages
 

@@ -1,4 +1,4 @@
-// Small uploads: the service asks for one piece after the other.
+// Small uploads: each piece is sent when the service has acknowledged the one before.
 #include <chrono>
 #include <set>
 

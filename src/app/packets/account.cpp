@@ -192,7 +192,7 @@ static void onMaint(const Pkt& p) {
 
 static void onTotpSetup(const Pkt& p) {
     const bool waits = askedHere();
-    closeAskingDialog(Mo::Confirm); // the one that asked for the password
+    closeAskingDialog(Mo::Confirm); // the question that asked for the password
     if (!waits)
         return toast(L"Two-factor authentication is not on yet", L"Set it up in Settings when you have a moment.",
                      C.textMuted, Ic::Shield, 6000);

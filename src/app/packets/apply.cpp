@@ -51,10 +51,10 @@ void forgetChannel(long long cid) {
     for (const Msg& m : chanStateOf(cid).msgs) voiceGone(m.att);
     g_chan.erase(cid);
     forgetUnread(cid);
-    std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // no record will tell us
+    std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // no record removes them
 }
 
-// With their messages: the service doesn't tell of new ones, so the lists would have gaps.
+// Forgets their messages, too: the service no longer sends new ones, so the lists would have gaps.
 static void forgetChannelsOf(long long gid) {
     for (auto it = g_channels.begin(); it != g_channels.end();) {
         const auto here = it++;

@@ -1,6 +1,5 @@
 // Handles everything that the service sends, except what the session's filter has handled before.
-// Called by the main window procedure with each packet, in order of arrival. UI thread; handlers are short and never
-// wait.
+// Called by the main window procedure with each packet, in order of arrival. UI thread; handlers never wait.
 #pragma once
 #include "net/packet.h"
 
@@ -36,8 +35,7 @@ void removeRecord(const Rec& rec); // removes what the record names
 void conversationIdTold(long long cid);
 void forgetChannel(long long cid); // and its messages and unread marks; the caller selects another one
 
-// Repaints the open cards and panels, which are windows of their own.
-void invalidateCards();
+void invalidateCards(); // repaints the open cards and panels, which are windows of their own
 
 void sessionEnded(const std::wstring& message); // by the service
 
@@ -62,6 +60,6 @@ void stopWaiting();
 void stopWaitingInVain(); // every second: gives up answers that are long due
 
 // Repeats the requests that were unanswered when the connection was lost. Called at the end of "ready". Each kind of
-// request that something waits for needs its line there.
+// request that something waits for needs a line in this function.
 void resumeRequests();
 void resumePanels(); // the same for pins, search results and GIFs

@@ -1,4 +1,4 @@
-// Files of the service as their chunks come: saved, kept for the voice player, or decoded into a picture.
+// Receives downloads in chunks. They are saved to a file, kept for the voice player, or decoded into a picture.
 #include "app/packets/dispatcher.h"
 #include "base/diskwork.h"
 #include "base/text.h"
@@ -15,7 +15,7 @@ static const size_t KEPT_BYTES = 256 << 10; // the file itself is kept, too, up 
 
 static const wchar_t* const CANT_WRITE = L"Couldn't write that file.";
 
-// Ends a download. If it has left no picture, and an earlier one neither, the new state is `without`.
+// Ends a download. `without`: the new state if neither this download nor an earlier one has left a picture.
 static void endDownload(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : without; }
 
 // ---- into a file ----
@@ -72,7 +72,7 @@ static void decode(const std::string& fid, Dl& dl) {
     unsigned number = dl.decodingJob = ++count;
     qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? ICON_SIDE : MOVING_SIDE)};
     if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)};
-    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // faces are small enough to be kept
+    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // avatars are small enough to be kept
     makeRoomForPictures();
     decodePicture(std::exchange(dl.bytes, {}), side, shown, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);
@@ -83,7 +83,7 @@ static void decode(const std::string& fid, Dl& dl) {
 }
 
 static void complete(const std::string& fid, Dl& dl) {
-    if (!g_rawWanted.count(fid)) {
+    if (!g_rawWanted.count(fid)) { // not a voice message
         decode(fid, dl);
         return;
     }

@@ -31,7 +31,7 @@ static size_t weightOf(const Dl& dl) {
     return dl.bytes.size() + picture;
 }
 
-// Keeps only a blurred placeholder, or the first frame of a face. A frame that needs the picture downloads it again.
+// Keeps only a blurred placeholder, or the first frame of an avatar. A frame that needs the picture downloads it again.
 static void keepPlaceholder(Dl& dl) {
     if (!dl.tiny && !dl.icon) {
         std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(dl.image.get(), 24));
@@ -147,7 +147,7 @@ static void trimClosedChannel(ChanState& chan) {
     }
 }
 
-// Otherwise each new message would cost more time than the one before. Nothing is cut while the user reads further up.
+// Cuts long lists of messages, because they make each new message slower. Not while the user reads further up.
 void trimLongLists() {
     constexpr size_t LONG_LIST = 300; // for the open channel, where the user scrolls up and down
     const uint32_t now = GetTickCount();

@@ -37,7 +37,7 @@ static void onMsg(const Pkt& p) {
     std::vector<Msg>& msgs = chan.msgs;
     auto place =
         std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
-    // Otherwise it comes with its page.
+    // True if the message continues the loaded ones. Otherwise it will come again, in a page.
     const bool follows = chan.renewBefore != PRESENT && (!chan.missingFrom || m.mid < chan.missingFrom);
     if (follows && (place == msgs.end() || place->mid != m.mid)) {
         msgs.insert(place, m);

@@ -25,7 +25,8 @@
 #include "voice/calls.h"
 #include "voice/ring.h"
 
-// Messages that the user is reading stay until they are loaded again. After sending a text, the newest ones are loaded.
+// Messages in view stay until they are loaded again. A pending text may be among the newest ones: then these come
+// first.
 static void replaceRecords(const Pkt& p) {
     const bool reads = g_scr == Scr::Main && !(waitsInOutbox(g_selChan) && messageInView(g_selChan));
     ChanState reading = reads ? keptInView(g_selChan) : ChanState{};
@@ -79,7 +80,7 @@ void onReady(const Pkt& p) {
     const auto channels = g_channels;
     replaceRecords(p);
     for (const auto& [id, c] : channels)
-        if (id < 0 && !conversationWith(c.peer)) g_channels[id] = c;
+        if (id < 0 && !conversationWith(c.peer)) g_channels[id] = c; // begun here, and still without a real id
     if (cid < 0) cid = conversationWith(-cid);
     applyTheme(); // custom colours belong to Quor+
     goScreen(Scr::Main);

@@ -453,7 +453,7 @@ void onReply(Pkt& p) {
     std::wstring text = W(p.g("msg"));
     bool ok = p.type == "ok";
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
-    if (sawAnswer(ctx, ok, request())) return; // first, because plugins handle the answers to their commands
+    if (sawAnswer(ctx, ok, request())) return; // before plOnResult(), which handles answers to commands
     if (!ok) selectRefused(text);
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);

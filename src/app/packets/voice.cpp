@@ -1,4 +1,4 @@
-// Being in a voice room, calls that come, and screens that are shared.
+// Packets about the voice channel that I am in, incoming calls, and shared screens.
 #include "app/packets/dispatcher.h"
 
 #include "base/text.h"
