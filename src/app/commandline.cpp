@@ -1,4 +1,4 @@
-// What the program's arguments mean: an invite link, another server.
+// The argument --server, which names another service than the usual one.
 #include "app/shell.h"
 #include "base/text.h"
 #include "net/session.h"

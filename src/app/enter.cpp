@@ -78,7 +78,7 @@ static bool isAccidental(int vk, bool held, unsigned at) {
     return false;
 }
 
-// ---- typing on after the target has changed ----
+// ---- the user is still typing after the target has changed ----
 
 static bool g_changeExpected = true; // the user was waiting for the last change of the target
 static bool g_ignoresTyping = false; // keys do nothing until the user pauses or clicks

@@ -276,7 +276,7 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         SetCursor(cursorAt(at));
         return 1;
 
-    case QV_WRITES: taken = composerTakes(msg, wp, lp); break;
+    case QV_WRITES: taken = composerTakes(msg, wp, lp); break; // before a key that writes
     case WM_KEYDOWN:
         taken = sharedKey((int)wp) || plKey((unsigned)wp) || windowKey((int)wp) ||
                 (isPaste((unsigned)wp) && composerTakes(msg, wp, lp));

@@ -1,4 +1,4 @@
-// What a sign-out ends and forgets.
+// Signs out: ends and forgets everything that belongs to the account.
 #include "app/packets/dispatcher.h"
 
 #include "app/roof.h"

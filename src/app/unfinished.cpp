@@ -45,7 +45,7 @@ const char* const UNRESTORED = "later"; // kind ("k") of a text whose files coul
 
 std::wstring fileOf(const std::string& account) { return L"drafts " + W(account) + L".dat"; }
 
-// ---- pasted pictures and spoken messages ----
+// ---- pasted pictures and voice messages ----
 // They lie in a temporary folder that is deleted after this run. So an encrypted copy of each is kept beside the texts.
 
 // Names the copy after the two folders above the file, which stand for the run and the file. restoreFile() needs both.

@@ -44,7 +44,7 @@ extern bool g_gifsOn;   // the GIF picker is available
 extern bool g_gifKlipy; // true: KLIPY, false: GIPHY
 extern bool g_tosNeed;  // the user must accept new terms first
 
-// ---- addresses and places ----
+// ---- addresses and countries ----
 
 // True for http and https addresses without spaces and control characters. Check any address that came from the service
 // before opening it: for other schemes the desktop would start other programs.

@@ -80,5 +80,6 @@ inline const ChanState& chanStateOf(long long cid) { return lookUp(g_chan, cid);
 
 Msg makeMsg(const Rec& rec);
 
-// Converts the records from index `first` on. Skips records without a message id.
+// Converts the records from index `first` on: 1 if the packet has fields of its own, which are record 0. Skips records
+// without a message id.
 std::vector<Msg> parseMsgs(const std::vector<Rec>& records, size_t first);

@@ -133,7 +133,7 @@ static void applyChannel(const Rec& rec) {
 static void applyMyBanner(int colour) {
     for (ModalState* dialog : openDialogs()) {
         int& saved = dialog->savedBannerColor;
-        if (saved == -2) continue;
+        if (saved == -2) continue; // this dialog doesn't edit the colour
         if (g_me.bcol == saved) g_me.bcol = colour;
         saved = colour;
         return;

@@ -46,7 +46,7 @@ void readUpdateFields(const Pkt& p); // ignores offers that are old or incomplet
 void onFileData(Pkt& p);
 void onFileErr(const std::string& fid);
 
-// ---- around them ----
+// ---- memory, and answers that don't come ----
 
 // Frees downloads, GIFs, the decoded voice clip and loaded messages that are not visible. Recently used ones stay,
 // unless `aggressive`: the user is away.

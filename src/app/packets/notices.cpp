@@ -51,11 +51,11 @@ static void onModNotice(const Pkt& p) {
         closeModal();
     };
     g_mo.okOnly = true;
-    g_myRepAsked = 0;
+    g_myRepAsked = 0; // the settings load their list of reports and notices again
     if (!appActive()) deskToast(title, L"", body.substr(0, 200), 0, 0, 0, false);
 }
 
-// Tells the open question whether it needs a security code, and from where.
+// Tells the question that is open if it needs a security code, and if the service has e-mailed one.
 static void onActionCode(const std::string& mode) {
     if (ModalState* question = askingDialog(); question && question->kind == Mo::Confirm) {
         question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;

@@ -25,8 +25,7 @@
 #include "voice/calls.h"
 #include "voice/ring.h"
 
-// Messages in view stay until they are loaded again. A pending text may be among the newest ones: then these come
-// first.
+// Messages in view stay until they are loaded again. If a text is pending, the newest messages are loaded first.
 static void replaceRecords(const Pkt& p) {
     const bool reads = g_scr == Scr::Main && !(waitsInOutbox(g_selChan) && messageInView(g_selChan));
     ChanState reading = reads ? keptInView(g_selChan) : ChanState{};

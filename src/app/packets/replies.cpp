@@ -1,5 +1,5 @@
-// Answers to requests. "ctx" names the request; two tables say what its success and its refusal do. What is in neither
-// only shows its text: a success as a notice, a refusal where the request was made.
+// Answers to requests. "ctx" names the request; two tables say what its success and its refusal do. For other
+// requests only the text is shown: after a success as a notice, after a refusal where the request was made.
 #include "app/packets/dispatcher.h"
 
 #include <variant>
@@ -293,7 +293,7 @@ static void noGifs(const Pkt&, const std::wstring& text) {
 static void noUpload(const Pkt&, const std::wstring& text) {
     const bool small = smallUploadRefused(request().g("key"), request().g("fid"));
     if (!small && (uploadRefused(request(), text) || !request().type.empty())) return;
-    if (!small) g_small.clear();
+    if (!small) g_small.clear(); // the refusal names no upload: gives up all small ones
     toastErr(text);
 }
 
