@@ -23,7 +23,7 @@ std::map<long long, std::wstring> g_cardTexts;
 
 bool onlineOrToast() {
     if (g_net.answers()) return true;
-    if (!g_net.hold) g_net.retryNow(); // don't wait for the next automatic attempt
+    if (!g_net.hold) g_net.retryNow(); // the network may be back long before the next automatic attempt
     toast(L"Not sent", RECONNECTING, AMBER, Ic::Info, 4500);
     return false;
 }
@@ -121,7 +121,8 @@ long long lastingId(long long cid) {
 
 void openDm(long long uid, bool call) {
     const long long cid = conversationFor(uid);
-    if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()}; // joining the call asks for its id
+    // Joining the call asks for the conversation's id. So requestHistory must not ask for it, too.
+    if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()};
     if (cid != g_selChan) letEditsWait(cid); // the user wants to write something new
     selectChannel(cid);
     if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", 0));

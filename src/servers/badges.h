@@ -1,11 +1,10 @@
 // Badges: the seal that tells how the service classifies a server, and the tiles a person has earned.
-// Called by cards, headers and lists that name a server or a person.
-// UI thread, inside a frame; sizes are device pixels.
+// Called by whatever names a server or a person. UI thread, inside a frame; sizes are device pixels.
 #pragma once
 #include "platform/platform.h"
 #include "ui/icons.h"
 
-extern const wchar_t* const SERVER_BADGE_NAMES[4]; // by Guild.badge, clamped
+extern const wchar_t* const SERVER_BADGE_NAMES[4]; // index: Guild.badge, which must be clamped
 
 struct BadgeDef {
     unsigned mask = 0; // bit of User.badges
@@ -15,7 +14,7 @@ struct BadgeDef {
 };
 extern const BadgeDef USER_BADGES[3];
 
-void drawServerBadge(int kind, int x, int y, int size, bool tip);
+void drawServerBadge(int kind, int x, int y, int size, bool tip); // `kind`: Guild.badge; `tip`: with a tooltip
 void badgeTile(const BadgeDef& def, int x, int y, int size);
 
 // Every badge a person shows, in a row, each with its tooltip.

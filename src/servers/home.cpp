@@ -318,7 +318,7 @@ void paintPeople(const RECT& rc, const RECT& home, int page, int x, int y, int w
 
     RECT list{home.left, y, home.right, rc.bottom};
     std::vector<ListRow> places = evenRows(requests, px(48), px(54));
-    // Column by column, because a new friend moves the others to the next one.
+    // Column by column, as keepRows() compares neighbours: a new friend moves all in the same column alike.
     for (int column = 0; column < columns; column++)
         for (size_t i = size_t(column); i < people.size(); i += size_t(columns))
             places.push_back({people[i], strip + px(30) + int(i / columns) * px(86), px(86)});

@@ -1,6 +1,5 @@
 // The people beside a server's chat: voice rooms first, then the members by role and presence.
-// Called by the chat page, which decides whether there is room.
-// UI thread, inside a frame.
+// Called by the chat page, which decides whether there is room. UI thread, inside a frame.
 #pragma once
 #include "platform/platform.h"
 

@@ -53,7 +53,7 @@ void setLocalVolume(long long uid, float value) {
     repaint();
     float gain = value < 0.02f ? 0 : value * 2;
     std::lock_guard lock(g_audio.m);
-    g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // so that both are easy to choose
+    g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // 0 and 100 % have a wider range, to be easy to choose
 }
 
 void soundRows(Rows& rows, long long uid) {
@@ -164,7 +164,7 @@ void askBlock(long long uid) {
                L"Block", true, false, [uid] {
                    if (!sendOrToast(Pkt("block").s("uid", uid))) return;
                    if (lastingId(g_up.text.cid) == -uid) uploadCancel();
-                   sawNoPage(-uid); // new texts to this person are not sent any more
+                   sawNoPage(-uid); // returns texts that wait for the id of a new conversation with this person
                    closeModal();
                });
 }

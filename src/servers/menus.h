@@ -1,6 +1,5 @@
 // The context menus of a server, a channel or conversation, and a person, within the user's rights.
-// Called by whatever shows one of the three. Each menu opens at the pointer.
-// UI thread.
+// Called by whatever shows one of the three. Each menu opens at the pointer. UI thread.
 #pragma once
 #include <string>
 #include <vector>

@@ -1,6 +1,5 @@
 // Moving between servers and channels, and asking for what a newly shown one needs.
-// Called by everything that jumps somewhere. The selection changes only through these functions.
-// UI thread.
+// Called by everything that jumps somewhere. The selection changes only through these functions. UI thread.
 #pragma once
 #include <map>
 
@@ -8,7 +7,7 @@ extern long long g_selGuild;                      // 0: the home view
 extern long long g_selChan;                       // 0: none
 extern long long g_voiceChat;                     // the voice channel whose chat is shown in place of its room
 extern unsigned g_contentTick;                    // ptick() when the content changed; new pages slide in from then on
-int entranceShift();                              // how far the content still is below its place
+int entranceShift();                              // by how many pixels the content is still below its place
 extern std::map<long long, long long> g_lastChan; // server -> text channel last selected in it
 
 void selectGuild(long long gid);   // opens its usualChannel()

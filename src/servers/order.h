@@ -16,12 +16,12 @@ std::vector<long long> orderedChannels(long long gid); // those without a catego
 
 bool dmBefore(long long a, long long b); // conversations on the rail: newest message first
 
-void moveGuild(long long gid, int delta);
+void moveGuild(long long gid, int delta);                 // on the rail; -1 moves it up by one place
 void saveGuildOrder(const std::vector<long long>& order); // shows and sends it, if there is a connection
 
-// The drag callback of a row.
+// Returns the callback for Hit::drag of a row. `kind`: DRAG_RAIL, DRAG_SIDEBAR or DRAG_ROLE.
 std::function<void(int x, int y)> rowDrag(int kind, long long id);
 
 int dropLineY(const std::vector<DragSlot>& slots); // y at which the dragged row would be inserted, or -1
-// Paints a line there, and a label at the pointer. Nothing unless a row of this kind is being dragged.
+// Paints a line there, and a label with `title` at the pointer. Nothing unless a row of this kind is being dragged.
 void paintDragGhost(const std::vector<DragSlot>& slots, int kind, int x, int w, const std::wstring& title);

@@ -1,6 +1,5 @@
 // What the signed-in user may do: the table of permission bits and the only functions that test them.
-// Called by every screen that shows or hides an action.
-// UI thread; fast enough for every frame.
+// Called by every screen that shows or hides an action. UI thread; fast enough for every frame.
 #pragma once
 
 // Bits of Role.perms, Channel.perms and permsOf.

@@ -87,7 +87,7 @@ static void paintName(const PersonFacts& p, const NameLine& line, int left, int 
 }
 
 void paintPersonHandle(const PersonFacts& p, int x, int y, int w) {
-    if (p.name.empty()) return; // the account is gone
+    if (p.name.empty()) return; // the account is gone, or its profile hasn't arrived
     std::wstring line = L"@" + W(p.name) + (p.pronouns.empty() ? L"" : L"  \u2022  " + W(p.pronouns));
     int lineW = std::min(textSize(F[FONT_SMALL], line), w - px(80));
     txt(line, {x, y, x + px(2) + lineW, y + px(20)}, F[FONT_SMALL], C.textMuted);
@@ -143,7 +143,7 @@ void paintRoleChip(const Role& role, bool glyph, RECT chip, int textLeft) {
     txt(W(role.name), {textLeft, chip.top, chip.right - px(4), chip.bottom}, F[FONT_SMALL], C.textDim);
 }
 
-// The card must fit on the screen. So the last line may end with the number of roles that are left out.
+// Returns how many lines of roles a card can have on this screen. Roles beyond these are only counted: "+3".
 int roleLines() {
     const int REST = 560; // for everything else on the card
     POINT window{};

@@ -6,9 +6,9 @@
 
 // For myself from my account, for others from their record and profile.
 struct PersonFacts {
-    long long uid = 0, gid = 0; // gid 0: outside any server
-    std::wstring display;
-    std::string name, custom, bio, pronouns;
+    long long uid = 0, gid = 0;              // gid 0: outside any server
+    std::wstring display;                    // the name that is shown
+    std::string name, custom, bio, pronouns; // `name`: the unique user name; `custom`: the text of the status
     int banner = 0;
     long long created = 0;
 };
@@ -16,8 +16,8 @@ PersonFacts personFacts(long long uid, long long gid);
 
 std::wstring handleOf(long long uid); // "@pia"; unlike the name it is unique. Empty if it is not known
 
-void askProfile(long long uid, long long gid);
-void needProfile(long long uid, long long gid); // asks once per connection
+void askProfile(long long uid, long long gid);  // requests it, also if it is loaded
+void needProfile(long long uid, long long gid); // requests it if it isn't loaded, once per connection
 // True if the name is known. If the service has sent no record of the person, asks for the profile.
 bool needName(long long uid);
 

@@ -97,7 +97,7 @@ void setStatus(const std::string& status, const std::string& custom) {
 }
 
 void followStatus() {
-    if (!g_syncing) settleRequests(); // only "ready" can be of before my choice
+    if (!g_syncing) settleRequests(); // the record in "ready" may be older than my choice
     show(latest(storedStatus()));
     const std::string standsIn = g_prefs.game ? gameModeStatus() : "idle";
     const bool leftBehind = g_scr != Scr::Main && g_me.status == gameModeStatus();       // by an earlier run

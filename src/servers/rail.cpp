@@ -44,7 +44,8 @@ void tileGround(const RECT& tile, bool selected, float over) {
 
 void tileCount(const RECT& tile, int mentions) { countBubble(tile.right + px(6), tile.top + px(3), mentions, RED); }
 
-// Conversations with unread mentions, the newest first; not the one that the user is reading.
+// Up to four conversations with unread messages, the newest first, without the one that the user is reading. `total`:
+// the number of unread messages in all conversations.
 std::vector<long long> waitingConversations(int& total) {
     std::vector<long long> list;
     total = 0;

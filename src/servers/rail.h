@@ -1,6 +1,5 @@
 // The rail at the window's left edge: home, unread conversations, servers. And the screen of a server that banned me.
-// Called by the frame painter.
-// UI thread, inside a frame.
+// Called by the frame painter. UI thread, inside a frame.
 #pragma once
 #include <string>
 #include "platform/platform.h"

@@ -1,6 +1,5 @@
 // How a member is presented and ranked by role: name colour, role icon, order of the roles.
-// Called by every list of people, the member menu and the server settings.
-// UI thread; changes no records.
+// Called by every list of people, the member menu and the server settings. UI thread; changes no records.
 #pragma once
 #include <vector>
 

@@ -1,6 +1,5 @@
 // The channel column right of the rail: header, channels or conversations, voice panel, user panel.
-// Called by the frame painter; the row painters are called by paintSidebar alone.
-// UI thread, inside a frame.
+// Called by the frame painter; the row painters are called by paintSidebar alone. UI thread, inside a frame.
 #pragma once
 #include <set>
 

@@ -108,7 +108,7 @@ void cardGround(const RECT& r, bool empty, bool joined, bool selected, float ove
     }
 }
 
-// Who is in: up to five faces, then a number, then a line of words.
+// Paints who is in the room: up to five pictures, the number of other people, and a short text.
 void cardPeople(const RECT& r, const People& people, long long cid, bool joined, long long streamer, COLORREF tint) {
     const int SHOWN = 5;
     int n = int(people.size()), x = r.left + px(12), y = r.top + px(46);
@@ -129,7 +129,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
                         : streamer ? isolated(wname(streamer)) + L" is sharing"
                                    : std::to_wstring(n) + (n == 1 ? L" person" : L" people");
     int room = r.right - px(joined ? 18 : 80) - end, narrowest = px(44);
-    if (room >= narrowest) { // five faces and the button leave none
+    if (room >= narrowest) { // five pictures and the button leave no room for it
         int h = std::min(measureTextH(line, F[FONT_SMALL], room), px(32)), top = y + (px(30) - h) / 2;
         txt(line, {end, top, end + room, top + h}, F[FONT_SMALL], joined ? ink(GREEN, tint) : C.textDim,
             DT_WORDBREAK | DT_END_ELLIPSIS);
@@ -140,7 +140,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     }
 }
 
-// "3/8", red when the room is full. Returns the left end of what it took.
+// Paints "3/8" for 3 people in a room for 8, in red if it is full. Returns x where the free space to its left ends.
 int limitPill(int right, int top, int count, int limit) {
     std::wstring text = std::to_wstring(count) + L"/" + std::to_wstring(limit);
     bool full = count >= limit;
