@@ -4,7 +4,7 @@
 #include <set>
 #include <string>
 
-void fillField(int slot, const std::string& stored);
+void fillField(int slot, const std::string& stored);    // `slot`: a text field, such as FIELD_BIO
 bool fieldDiffers(int slot, const std::string& stored); // true if the field has an unsaved change
 void fieldSaved(int slot); // the service has accepted the text, but its record may contain a tidied version of it
 

@@ -41,9 +41,9 @@ enum ServerPage : int {
 
 extern bool g_revealPrivate; // the full e-mail address is shown
 
-extern std::vector<Rec> g_myReports;
-extern std::vector<Rec> g_myNotices;
-extern uint32_t g_myRepAsked; // tick of the last request for both; 0: request them immediately
+extern std::vector<Rec> g_myReports; // what I have reported
+extern std::vector<Rec> g_myNotices; // what moderators have told me
+extern uint32_t g_myRepAsked;        // tick of the last request for both; 0: request them immediately
 
 struct ModalState;
 void settingsCovered();                  // another dialog opens above: ends a microphone test and the recording of keys

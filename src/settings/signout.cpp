@@ -20,7 +20,7 @@ void signOut(const std::wstring& message) {
     signedOut(message, message.empty());
 }
 
-// Adds a warning if there is unfinished work, because signing out deletes it.
+// Adds a warning if there is unfinished work: signing out deletes its copy on the disk, so the next run won't have it.
 static std::wstring withLossWarning(const std::wstring& text) {
     const bool loses = !unsentRecords().empty() || plWorkAtRisk();
     return text + (loses ? L" What you haven't sent or saved yet is gone once Quorvel closes." : L"");

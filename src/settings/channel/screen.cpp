@@ -30,7 +30,7 @@ bool overviewEdited(const Channel& c) {
            g_mo.chParent != c.parent || g_mo.chLimit != c.limit;
 }
 
-// Without the entries that neither allow nor deny anything.
+// Leaves out entries that neither allow nor deny anything.
 decltype(Channel::ovr) inForce(decltype(Channel::ovr) overrides) {
     std::erase_if(overrides, [](const auto& entry) { return !entry.second.first && !entry.second.second; });
     return overrides;
@@ -90,7 +90,7 @@ Pkt overridesPacket() {
     return p;
 }
 
-// True if these settings let me see the channel. If one of my roles allows it and another one denies it, I can.
+// True if I can see a channel with these settings. If one of my roles allows it and another one denies it, I can.
 bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
               const decltype(Channel::ovr)& overrides) {
     if (permsOf(gid, g_me.id) & Perm::Administrator) return true;
@@ -105,7 +105,7 @@ bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
     return admitted && (allowed || !denied);
 }
 
-// Adds the overrides of the category, except for roles that have an own one in the channel.
+// Adds the overrides of the category, except for roles that the channel itself has overrides for.
 decltype(Channel::ovr) withCategory(const decltype(Channel::ovr)& own, long long category) {
     auto all = inForce(own);
     const auto& inherited = channelOf(category).ovr;

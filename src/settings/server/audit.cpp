@@ -17,7 +17,7 @@ struct Verb {
     const wchar_t* text;
     Ic icon;
     Tone tone;
-    bool complete = false; // the sentence needs no target
+    bool complete = false; // the sentence ends here, even if the record names a target
 };
 const Verb VERBS[] = {
     {"channel_create", L"created channel", Ic::Hash, GOOD},

@@ -20,7 +20,7 @@ static std::string listOf(int page) {
                                        : "";
 }
 
-static bool g_listArrived = false; // false: the list is not empty, but unknown. Perhaps the request was refused
+static bool g_listArrived = false; // false: `rows` is empty because the list is unknown, for example after a refusal
 
 void openServerList() {
     g_mo.rows.clear();
@@ -38,10 +38,10 @@ void reloadServerList(int page) {
 void onServerList(const Pkt& p) {
     ModalState* settings = findModal(Mo::ServerSettings);
     if (!settings || p.type != listOf(settings->tab) || !pageStillShows()) return; // it may belong to another server
-    std::set<long long> listed;                                                    // an older page may arrive twice
+    std::set<long long> listed;
     if (p.type == "audit" && !toI(p.g("before")) && renewAudit(*settings, p)) return repaint();
     if (p.type != "audit" || !toI(p.g("before"))) settings->rows.clear();
-    for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id")));
+    for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id"))); // an older page may arrive twice
     for (size_t i = 1; i < p.records.size(); i++)
         if (!listed.count(toI(rg(p.records[i], "id")))) settings->rows.push_back(p.records[i]);
     settings->rowsMore = p.g("more") == "1";

@@ -90,7 +90,7 @@ int roleChip(int x, int y, int limit, long long uid, long long rid) {
     return r.right - x;
 }
 
-int chipsLeft(const PageColumn& col) { return col.x + std::max(px(240), col.w * 2 / 5); } // right of the names
+int chipsLeft(const PageColumn& col) { return col.x + std::max(px(240), col.w * 2 / 5); } // x where the roles begin
 
 void roleChips(const PageColumn& col, long long gid, long long uid) {
     int x = chipsLeft(col), y = col.y + px(16), limit = col.right() - px(90);

@@ -86,7 +86,7 @@ namespace {
 
 const int ROW_H = 40, ROW_STEP = 42;
 
-// Returns the role to edit. A new role of mine is selected when its record has arrived, unless that would drop edits.
+// Returns the role to edit, 0 if it was deleted. A new role is selected when its record arrives, but never over edits.
 long long settleSelection(const std::vector<long long>& roles) {
     auto listed = [&roles](long long rid) { return std::ranges::count(roles, rid) > 0; };
     long long top = roles.empty() ? 0 : roles[0], &selected = g_mo.roleSel;
@@ -152,7 +152,7 @@ void roleRow(RECT r, long long rid, bool selected, size_t holders) {
 
 // The list scrolls independently of the editor beside it.
 void roleList(PageColumn col, RECT area, long long gid, const std::vector<long long>& roles, long long selected) {
-    const int room = col.w - px(114); // beside the button; a heading that doesn't fit is left out
+    const int room = col.w - px(114); // beside the button. Without room for it, the list of tabs is heading enough
     if (textSize(F[FONT_TITLE], L"Roles") <= room)
         txt(L"Roles", {col.x, col.y, col.x + room, col.y + px(36)}, F[FONT_TITLE], C.text);
     if (iMay(gid, Perm::ManageRoles))
@@ -160,7 +160,7 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
             {col.right() - px(108), col.y + px(2), col.right(), col.y + px(34)}, L"New role", BtnKind::Accent,
             [gid] { createRole(gid); }, Ic::Plus);
     area.top = col.y + px(46);
-    const int view = area.bottom - area.top, covered = px(100); // perhaps, by the bar of unsaved changes
+    const int view = area.bottom - area.top, covered = px(100); // by the bar of unsaved changes, while it is shown
     keepRows(SCROLL_PANEL, gid, view - covered, evenRows(roles, px(10), px(ROW_STEP)), selected, true);
     scrollArea(area, SCROLL_PANEL, int(roles.size()) * px(ROW_STEP) + covered - view);
     col.y = area.top + px(10) - int(lroundf(g_scroll[SCROLL_PANEL]));

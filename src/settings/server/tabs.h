@@ -30,7 +30,7 @@ void createInviteButton(PageColumn& head, long long gid); // beside the heading
 bool renewAudit(ModalState& settings, const Pkt& newest);
 
 constexpr size_t ROLE_TAG_LETTERS = 12;
-COLORREF editedRoleColour(); // of names in chat
+COLORREF editedRoleColour(); // the colour that names in chat would get from the draft
 
 // ---- drafts ----
 
@@ -39,8 +39,8 @@ inline const std::string OVERVIEW_DRAFT = "gs-overview", ROLE_DRAFT = "gs-role",
 void refuseToSave(const std::wstring& why); // shows why. The draft stays, since a missing right may come back soon
 std::wstring rightNeeded(long long right);  // a sentence
 
-void fillOverview(long long gid); // fills name and description from the record
-void askDeleteServer(long long gid);
+void fillOverview(long long gid);    // fills name and description from the record
+void askDeleteServer(long long gid); // opens the question
 
 // Adapt the drafts to changed records, see follow.h. Called in each frame, because drafts stay when their tab closes.
 void followOverview(long long gid);
@@ -60,8 +60,8 @@ void confirmLosingRights(long long gid, long long rid, long long bits, std::func
 COLORREF roleDot(long long colour); // `colour`: of the record. Grey for a role without one
 std::wstring roleTitle(long long rid);
 Ic shownRoleIcon(const Role& role); // none if the server is not boosted
-void bindControlsToRole(long long rid,
-                        size_t first); // hits from index `first` on: beside another role they are new controls
+// Makes g_ctx->hits from index `first` on belong to the role: when another one is shown, they count as new controls.
+void bindControlsToRole(long long rid, size_t first);
 
 // Returns the server's roles that are `wanted` as rows of a dropdown, highest first, without the default role.
 std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long long)>& wanted,

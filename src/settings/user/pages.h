@@ -32,13 +32,13 @@ void stopMicrophoneTest();
 
 // ---- requests ----
 
-bool connected();
+bool connected();                                          // the service answers
 Action whileConnected(Action action);                      // returns no action while offline
 void sendChange(const Pkt& p);                             // also clears the status line, where errors appear
-void sendChange(const Stored& stored, const Pkt& changed); // for a setting that is sent as a whole, see changes.h
+void sendChange(const Stored& stored, const Pkt& changed); // the same with sendWhole (modals/requests.h)
 
 // A form can't be sent again before its answer has arrived. That appears on the status line.
-bool formMaySend();
+bool formMaySend(); // false while offline or waiting
 void formSend(const Pkt& p);
 const wchar_t* codeLabel();                        // of the field for a two-factor code; null if none is needed
 void formRefuse(const wchar_t* problem, int slot); // says what is wrong, and puts the focus into that field

@@ -50,7 +50,7 @@ void askForExport() {
 
 void askForReports() {
     const uint32_t FRESH_MS = 30000;
-    static int askedOn = 0; // number of the connection; a new one doesn't answer requests of the last
+    static int askedOn = 0; // number of the connection. A request of an earlier one is never answered
     bool fresh = g_myRepAsked && GetTickCount() - g_myRepAsked < FRESH_MS && askedOn == g_net.connects;
     if (fresh || !connected()) return;
     askedOn = g_net.connects;

@@ -30,8 +30,10 @@ const struct {
     std::string Me::*saved;
 } TEXTS[] = {{FIELD_DISPLAY_NAME, &Me::display}, {FIELD_PRONOUNS, &Me::pronouns}, {FIELD_BIO, &Me::bio}};
 
-Me g_filledFrom;
-bool g_askedInVain = false; // after an unchanged record, which the service may send with each answer: don't ask again
+Me g_filledFrom; // my data to which the draft was last adapted
+// True if an unchanged record has led to a request for my profile. The service may send such a record with each answer,
+// so others don't lead to a request until the profile has changed.
+bool g_askedInVain = false;
 
 void fill(ModalState& settings) {
     for (auto [slot, saved] : TEXTS) fset(slot, W(g_me.*saved));

@@ -34,7 +34,8 @@ struct Row {
     Row& withRadio(bool chosen, Action choose);
     Row& withSwitch(bool on, Action flip);
     Row& withButton(const std::wstring& label, BtnKind kind, Action press, bool enabled = true, Ic ic = Ic::None);
-    Row& withSlider(float share, const std::wstring& reading, std::function<void(float)> slide); // `share`: 0 to 1
+    // `share`: position of the slider, 0 to 1. `reading`: its value as text, to the right of it.
+    Row& withSlider(float share, const std::wstring& reading, std::function<void(float)> slide);
     Row& withSegments(const std::vector<std::wstring>& labels, int chosen, std::function<void(int)> choose);
     Row& withSelect(const std::wstring& label, std::function<void(RECT anchor)> open); // disabled without `open`
     Row& withTag(const std::wstring& label, COLORREF colour);
@@ -47,15 +48,15 @@ void group(PageColumn& col, const std::wstring& heading, const std::vector<Row>&
 void dangerGroup(PageColumn& col, Row row);
 
 int insideWidth(const PageColumn& col); // width of Row::below
-int controlWidth();                     // the same for segments, select boxes and keys, so that they line up
+int controlWidth();                     // width of segments, select boxes and keys: all the same, to line up
 
-// ---- rows for preferences: changes take effect and are saved immediately ----
+// ---- rows for preferences: a change takes effect and is saved immediately, and `then` is called ----
 
-void prefChanged();
+void prefChanged(); // saves the preferences and repaints
 Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then = {});
 Row bitSwitch(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int bit, Action then = {});
 Row prefRadio(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int value);
-Row& withVolume(Row& row, float& pref, float most); // `pref` is a field of g_prefs
+Row& withVolume(Row& row, float& pref, float most); // `pref` is a field of g_prefs. 1 is 100 %
 Row volumeRow(const wchar_t* title, const wchar_t* text, float& pref, float most);
 
 // ---- a choice of people or servers ----
@@ -72,4 +73,4 @@ Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, 
 // ---- forms ----
 
 constexpr int FORM_LINE = 80; // unscaled height of a label, its field and the gap below
-void formField(int x, int y, int w, const wchar_t* label, int slot, std::function<void()> onEnter);
+void formField(int x, int y, int w, const wchar_t* label, int slot, std::function<void()> onEnter); // with its label
