@@ -44,7 +44,7 @@ static bool readBack(const std::string& path, std::string& text) {
     return !(WIFEXITED(status) && WEXITSTATUS(status) == 127);
 }
 
-TEST(Qr, ARealReaderReturnsEveryTextUnchanged) {
+TEST(Qr, IndependentReaderReturnsTheSameText) {
     const std::string link = "otpauth://totp/Quorvel:mira%40quorvel.example?secret=JBSWY3DPEHPK3PXPJBSWY3DPEHPK3PXP&"
                              "issuer=Quorvel&digits=6&period=30";
     auto filled = [&](size_t length) {
@@ -67,7 +67,7 @@ TEST(Qr, ARealReaderReturnsEveryTextUnchanged) {
     remove(path.c_str());
 }
 
-TEST(Qr, SizesFollowTheLengthAndTooLongATextLeavesTheSymbolAlone) {
+TEST(Qr, SizeFollowsLengthAndTooLongTextChangesNothing) {
     qr::Code code;
     qr::encode("", code);
     EXPECT_EQ(code.n, 21);

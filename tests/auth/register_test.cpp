@@ -36,7 +36,7 @@ struct Register : testing::Test {
 
 } // namespace
 
-TEST_F(Register, TellsTheFirstProblemAndSendsNothing) {
+TEST_F(Register, ShowsTheFirstProblemAndSendsNothing) {
     const wchar_t *email = L"Enter a valid email address.",
                   *name = L"Username: 2-32 characters, letters, numbers, _ and . only.",
                   *weak = L"Choose a stronger password (see the checklist).", *differ = L"Passwords don't match.";
@@ -63,7 +63,7 @@ TEST_F(Register, TellsTheFirstProblemAndSendsNothing) {
         fset(c.slot, c.text);
         doRegister();
         EXPECT_EQ(g_formErr, c.problem) << c.slot;
-        EXPECT_EQ(g_focusField, c.slot) << "what is typed next belongs there";
+        EXPECT_EQ(g_focusField, c.slot) << "the wrong field must have the focus";
         EXPECT_FALSE(g_busy);
     }
     fillIn();

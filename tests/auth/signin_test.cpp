@@ -31,7 +31,7 @@ const char* const PASSWORD = " Tidal-harbour 27 "; // blanks count
 
 } // namespace
 
-TEST_F(SignIn, ANewPersonRegistersAndStaysSignedIn) {
+TEST_F(SignIn, NewUserRegistersAndStaysSignedIn) {
     {
         Person mira(home, here());
         mira.press("Register");
@@ -75,7 +75,7 @@ TEST_F(SignIn, ANewPersonRegistersAndStaysSignedIn) {
     EXPECT_FALSE(again.find("Welcome back"));
 }
 
-TEST_F(SignIn, AForgottenPasswordIsReplaced) {
+TEST_F(SignIn, ForgottenPasswordCanBeReset) {
     service.addUser("mira", "the old one");
     Person mira(home, here());
     logIn(mira, ADDRESS, "not the old one");
@@ -99,7 +99,7 @@ TEST_F(SignIn, AForgottenPasswordIsReplaced) {
     EXPECT_TRUE(mira.seesNoMore("Welcome back"));
 }
 
-TEST_F(SignIn, ASecondFactorIsSetUpAndAskedFor) {
+TEST_F(SignIn, SecondFactorIsSetUpAndThenRequired) {
     Standin::Id uid = service.addUser("mira", PASSWORD);
     Person mira(home, here());
     logIn(mira, "mira", PASSWORD);
@@ -133,7 +133,7 @@ TEST_F(SignIn, ASecondFactorIsSetUpAndAskedFor) {
     EXPECT_TRUE(eventually([&] { return home.has("session.dat"); }));
 }
 
-TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
+TEST_F(SignIn, ServerIsTrustedByItsFingerprint) {
     const std::string pinned = "known_server.txt", ours = service.address() + " " + service.fingerprint();
     home.write(pinned, "");
     {
@@ -165,7 +165,7 @@ TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
 }
 
 // A used captcha must not be sent again, because its refusal would show on the next screen.
-TEST_F(SignIn, ImpatienceSendsOneRequest) {
+TEST_F(SignIn, RepeatedEnterSendsOneRequest) {
     service.addUser("mira", PASSWORD);
     service.delay("login", 2000); // leaves time to see what the form says meanwhile
     Person mira(home, here());
@@ -200,7 +200,7 @@ TEST_F(SignIn, NothingIsSentOrLostWithoutAConnection) {
     EXPECT_TRUE(mira.seesNoMore("Welcome back"));
 }
 
-TEST_F(SignIn, MaintenanceLetsStaffThroughAndEnds) {
+TEST_F(SignIn, StaffCanSignInDuringMaintenance) {
     auto tell = [this](const char* state) { service.send(Pkt{"maint", {}}.s("st", state).s("back", "3600")); };
     Person mira(home, here());
     ASSERT_TRUE(mira.sees("Welcome back"));
@@ -219,7 +219,7 @@ TEST_F(SignIn, MaintenanceLetsStaffThroughAndEnds) {
 }
 
 // In the smallest window the form doesn't fit, but Tab must still reach every field.
-TEST_F(SignIn, TabLeadsThroughTheWholeForm) {
+TEST_F(SignIn, TabReachesEveryField) {
     Person mira(home, here());
     ASSERT_TRUE(mira.sees("Welcome back"));
     mira.hand.resize(940, 640);

@@ -9,7 +9,7 @@
 #include "platform/reading.h"
 #include "platform/support.h"
 
-TEST(Text, NumbersFromOutside) {
+TEST(Text, ParsesNumbers) {
     const struct {
         const char* text;
         long long value;
@@ -28,7 +28,7 @@ TEST(Text, NumbersFromOutside) {
     for (auto& c : cases) EXPECT_EQ(toI(c.text), c.value) << c.text;
 }
 
-TEST(Text, ListsOfIds) {
+TEST(Text, ParsesAndFormatsListsOfIds) {
     using Ids = std::vector<long long>;
     EXPECT_EQ(csvToIds("5,,7,0,x,5,"), (Ids{5, 7, 5}));
     EXPECT_EQ(csvToIds(""), Ids{});
@@ -36,7 +36,7 @@ TEST(Text, ListsOfIds) {
     EXPECT_EQ(idsToCsv(std::set<long long>{}), "");
 }
 
-TEST(Text, SplittingAndTrimming) {
+TEST(Text, SplitsAndTrims) {
     using Pieces = std::vector<std::string>;
     EXPECT_EQ(splitOn("a||b|", '|'), (Pieces{"a", "", "b", ""}));
     EXPECT_EQ(splitOn("", '|'), Pieces{});
@@ -45,7 +45,7 @@ TEST(Text, SplittingAndTrimming) {
     EXPECT_EQ(trim("\va\v"), "\va\v");
 }
 
-TEST(Text, NamesLeaveTheWordsAroundThemInTheirOrder) {
+TEST(Text, NamesKeepTheOrderOfTheWordsAroundThem) {
     EXPECT_EQ(tidyName("Eve!\u202E"), "Eve!");
     EXPECT_EQ(tidyName("\u2067Zo\u00EB\u2069 \u2013 \U0001F469\u200D\U0001F467"),
               "Zo\u00EB \u2013 \U0001F469\u200D\U0001F467");
@@ -57,7 +57,7 @@ TEST(Text, NamesLeaveTheWordsAroundThemInTheirOrder) {
     EXPECT_EQ(signs[sentence.size() - 1].level, 0);
 }
 
-TEST(Text, WideAndBack) {
+TEST(Text, ConvertsBetweenUtf8AndWideText) {
     std::string text = "a\xC3\xBC\xF0\x9F\x91\x8D";
     EXPECT_EQ(W(text), L"a\u00FC\U0001F44D");
     EXPECT_EQ(U(W(text)), text);
@@ -89,7 +89,7 @@ TEST(Files, ReplacedWholeOrNotAtAll) {
     EXPECT_EQ(text, data);
 }
 
-TEST(Files, WhatTheUserSavesIsLikeHisOtherFiles) {
+TEST(Files, UserFilesHaveUsualPermissionsAndReplaceNothing) {
     Folder folder;
     const mode_t before = umask(0027);
     const auto save = [&](const std::string& name, const std::string& text, auto meanwhile) {
@@ -114,7 +114,7 @@ extern "C" int fsync(int fd) { // replaces the library's function, to imitate a 
     return fdatasync(fd);
 }
 
-TEST(Files, AClientThatEndsBeforeTheStickIsReadyLosesNothing) {
+TEST(Files, InterruptedSaveLosesNothing) {
     Folder folder;
     folder.write("old.png", "the old one");
     const std::pair<const char*, const char*> cases[] = {{"scan.png", "new"}, {"old.png", "the old one"}};
@@ -128,7 +128,7 @@ TEST(Files, AClientThatEndsBeforeTheStickIsReadyLosesNothing) {
 }
 
 // The folder may be shared, and its other files may be another user's links to mine.
-TEST(Files, SavingTouchesNothingBesideThem) {
+TEST(Files, SavingTouchesNoOtherFiles) {
     Folder folder;
     const std::string names[] = {"tide.txt", std::string(255, 'n')};
     folder.write("mine", "my own");

@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 
-TEST(WebHost, NothingElseInTheAddressPassesForIt) {
+TEST(WebHost, FindsTheRealHostOfAnAddress) {
     const struct {
         const wchar_t *address, *host;
     } cases[] = {

@@ -60,7 +60,7 @@ public:
 
     void press(const std::string& text, Driver::Button button = Driver::left) {
         Seen there = reach([&] { return find(text); });
-        ASSERT_TRUE(there) << "\"" << text << "\" is not to be seen in:\n" << allTexts();
+        ASSERT_TRUE(there) << "\"" << text << "\" is not visible in:\n" << allTexts();
         click(there.x(), there.y(), button);
     }
 

@@ -17,7 +17,7 @@ struct Dialogs : testing::Test {
 
 } // namespace
 
-TEST_F(Dialogs, AVoiceChannelIsMadeWithOneHandOnTheMouse) {
+TEST_F(Dialogs, NameFieldKeepsFocusWhenTheTypeIsChosen) {
     Person owner(home, here());
     owner.choose("Harbour", "Create channel");
     ASSERT_TRUE(owner.sees("Channel name"));
@@ -32,7 +32,7 @@ TEST_F(Dialogs, AVoiceChannelIsMadeWithOneHandOnTheMouse) {
     EXPECT_EQ(sent[0].packet.g("type"), "voice");
 }
 
-TEST_F(Dialogs, AServerIsDeletedWithACodeFromTheMail) {
+TEST_F(Dialogs, ServerIsDeletedWithAnEmailedCode) {
     service.refuse("action_code", "No mail today.");
     Person owner(home, here());
     owner.choose("Harbour", "Delete server");
@@ -52,7 +52,7 @@ TEST_F(Dialogs, AServerIsDeletedWithACodeFromTheMail) {
     EXPECT_FALSE(service.server("Harbour"));
 }
 
-TEST_F(Dialogs, AnInviteMayBeTheLinkThatOpensTheClient) {
+TEST_F(Dialogs, InviteFieldAcceptsLinksThatOpenTheClient) {
     Person guest(home, {"--server", service.address(), "quorvel://invite/first1"});
     ASSERT_TRUE(guest.sees("Join a server"));
     guest.fill("Invite link", "quorvel://invite/Ab3dE9");
@@ -60,7 +60,7 @@ TEST_F(Dialogs, AnInviteMayBeTheLinkThatOpensTheClient) {
     EXPECT_EQ(service.waitFor("guild_join").packet.g("code"), "Ab3dE9");
 }
 
-TEST_F(Dialogs, LongNamesLeaveEveryButtonOnTheCard) {
+TEST_F(Dialogs, LongNamesLeaveButtonsInsideTheDialog) {
     const std::string name = "Maximiliane von der Heydenreich-Lindemann";
     service.join(harbour, service.addUser("max", "password", name));
     Person owner(home, here());
@@ -70,7 +70,7 @@ TEST_F(Dialogs, LongNamesLeaveEveryButtonOnTheCard) {
     EXPECT_GE(owner.find("Cancel").left, owner.find("Reason (optional)").left);
 }
 
-TEST_F(Dialogs, WhoIsBannedButKeptMayAppeal) {
+TEST_F(Dialogs, BannedMemberCanAppeal) {
     Standin::Id tovi = service.addUser("tovi");
     service.join(harbour, tovi);
     PersonsHome tovisHome;

@@ -40,7 +40,7 @@ void question() { joinVoice(6, false); }
 
 } // namespace
 
-TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
+TEST_F(OnHold, TypedTextReturnsAfterInterruptingDialogs) {
     struct {
         const char* name;
         std::function<void()> open;
@@ -76,7 +76,7 @@ TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
     }
 }
 
-TEST_F(OnHold, TheNextInviteLinkTakesThePlaceOfOneThatNobodyHasTouched) {
+TEST_F(OnHold, NewInviteLinkReplacesOnlyAnUneditedOne) {
     auto follow = [&](const char* code) {
         g_pendingInvite = code;
         tryPendingInvite();
@@ -92,7 +92,7 @@ TEST_F(OnHold, TheNextInviteLinkTakesThePlaceOfOneThatNobodyHasTouched) {
     g_pendingInvite.clear();
 }
 
-TEST_F(OnHold, FormsOfTheSettingsOutliveWhatHappensMeanwhile) {
+TEST_F(OnHold, SettingsFormsKeepTypedTextDuringInterruptions) {
     g_roles[51] = {.gid = 7, .name = "Crew", .pos = 1};
     g_channels[20] = {.peer = 2, .kind = CH_DM};
     auto server = [](const char* owner) {
@@ -152,7 +152,7 @@ TEST_F(OnHold, FormsOfTheSettingsOutliveWhatHappensMeanwhile) {
         }
 }
 
-TEST_F(OnHold, ADoubleClickAnswersOneOfTwoDialogs) {
+TEST_F(OnHold, DoubleClickAnswersOnlyOneDialog) {
     bool deleted = false;
     confirmBox(L"Delete general?", L"It can't be undone.", L"Delete", true, false, [&] { deleted = true; });
     frame();
@@ -164,7 +164,7 @@ TEST_F(OnHold, ADoubleClickAnswersOneOfTwoDialogs) {
     EXPECT_FALSE(deleted);
 }
 
-TEST_F(OnHold, ADialogAboutAServerThatHasGoneDoesNotComeBack) {
+TEST_F(OnHold, DialogAboutARemovedServerDoesNotReturn) {
     openModeration(7, 2, ModAction::Kick);
     frame();
     fill(FIELD_DIALOG, "Too many puns");
@@ -178,7 +178,7 @@ TEST_F(OnHold, ADialogAboutAServerThatHasGoneDoesNotComeBack) {
     EXPECT_EQ(g_mo.kind, Mo::None);
 }
 
-TEST_F(OnHold, AQuestionLeavesANoticeAndTheEditedSettingsBelow) {
+TEST_F(OnHold, QuestionKeepsNoticeAndEditedSettingsBelow) {
     openServerSettings(7, SERVER_PAGE_OVERVIEW);
     frame();
     fill(FIELD_GUILD_NAME, "Haven");
@@ -195,7 +195,7 @@ TEST_F(OnHold, AQuestionLeavesANoticeAndTheEditedSettingsBelow) {
     EXPECT_TRUE(shows("Save"));
 }
 
-TEST_F(OnHold, ASlipOfTheHandCostsNoWork) {
+TEST_F(OnHold, AccidentalClickOrEscapeKeepsTypedText) {
     const std::pair<std::function<void()>, int> dialogs[] = {
         {[] { openModeration(7, 2, ModAction::Appeal); }, FIELD_DIALOG},
         {[] { openReport("account", 2, 2, L"Report alba", L"alba"); }, FIELD_DIALOG_LONG}};
@@ -216,7 +216,7 @@ TEST_F(OnHold, ASlipOfTheHandCostsNoWork) {
         }
 }
 
-TEST_F(OnHold, OnlyWorkCountsAsWork) {
+TEST_F(OnHold, OnlyDialogsWithChangesHoldWork) {
     EXPECT_FALSE(holdsWork());
     openModeration(7, 2, ModAction::Ban);
     frame();

@@ -28,7 +28,7 @@ struct Undone : MainWindow {
 
 } // namespace
 
-TEST_F(Undone, TheRecordsTellWhatDidNotHappen) {
+TEST_F(Undone, RecordsShowWhichRequestsWereLost) {
     const struct {
         Pkt request;
         const char* undone;
@@ -52,7 +52,7 @@ TEST_F(Undone, TheRecordsTellWhatDidNotHappen) {
         }
 }
 
-TEST_F(Undone, ListsAndPagesAreAskedForWhatReadyDoesNotTell) {
+TEST_F(Undone, ListsShowLostRequestsThatReadyDoesNot) {
     for (bool happened : {true, false}) {
         g_toasts.clear();
         receive("history", {{{"cid", "5"}, {"more", "0"}}, {{"mid", "100"}, {"uid", "2"}, {"content", "Ahoy"}}});
@@ -86,7 +86,7 @@ TEST_F(Undone, ListsAndPagesAreAskedForWhatReadyDoesNotTell) {
     }
 }
 
-TEST_F(Undone, APluginThatRunsOnIsTold) {
+TEST_F(Undone, ReportsPluginsThatWereNotChanged) {
     const Rec dice{{"iid", "3"}, {"name", "Dice"}, {"enabled", "1"}}, off{{"iid", "3"}, {"name", "Dice"}};
     for (bool happened : {true, false}) {
         g_toasts.clear();
@@ -102,7 +102,7 @@ TEST_F(Undone, APluginThatRunsOnIsTold) {
     }
 }
 
-TEST_F(Undone, OnlyActsOnTheSameMatterReplaceEachOther) {
+TEST_F(Undone, LaterRequestReplacesOnlyOnesAboutTheSameThing) {
     const std::vector<Rec> muted = {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"mu", "9999999999"}}};
     ready(muted);
     g_net.send(Pkt("block").s("uid", 2));
@@ -116,7 +116,7 @@ TEST_F(Undone, OnlyActsOnTheSameMatterReplaceEachOther) {
     EXPECT_TRUE(says("the roles of Ines were changed"));
 }
 
-TEST_F(Undone, WhatWasAnsweredOrWithdrawnIsNotTold) {
+TEST_F(Undone, AnsweredRequestsAreNotReported) {
     g_net.send(Pkt("block").s("uid", 2));
     receive("error", {{{"ctx", "block"}, {"msg", "Not today."}}});
     g_net.send(Pkt("channel_delete").s("cid", 6));
@@ -127,7 +127,7 @@ TEST_F(Undone, WhatWasAnsweredOrWithdrawnIsNotTold) {
     EXPECT_FALSE(toasted("That didn't go through"));
 }
 
-TEST_F(Undone, WhatNobodyMayTellIsAskedForOnce) {
+TEST_F(Undone, RefusedListIsRequestedOnlyOnce) {
     g_net.send(Pkt("unban").s("gid", 7).s("uid", 2));
     for (int asked : {1, 0}) {
         stopWaiting();

@@ -133,7 +133,7 @@ void play(const Case& c) {
 
 } // namespace
 
-TEST(Answers, OnlyTheServiceIsTakenForTheService) {
+TEST(Answers, OnlyTheServiceIsTrusted) {
     const std::vector<Case> all = allCases();
     if (const char* number = getenv("QV_ANSWERS")) return play(all[size_t(atoi(number))]);
 

@@ -20,7 +20,7 @@ static std::string bytes(const char* hex) {
 }
 
 // The service is written by other people: these bytes were agreed on, and don't depend on what encode() returns.
-TEST(Packet, FixedBytes) {
+TEST(Packet, EncodesTheAgreedBytes) {
     Pkt ping{"ping", {}};
     ping.s("t", "5000");
     EXPECT_EQ(encode(ping), bytes("00 00 00 13 04 70 69 6e 67 00 01 00 01 01 74 00 00 00 04 35 30 30 30"));
@@ -38,7 +38,7 @@ TEST(Packet, FixedBytes) {
     EXPECT_EQ(read.records, history.records);
 }
 
-TEST(Packet, FieldsGoOutInByteOrder) {
+TEST(Packet, FieldsAreEncodedInByteOrder) {
     Pkt p{"t", {}};
     p.s("ab", 1).s("\xC3\xA4", 2).s("b", 3).s("B", 4LL).s("a", "5");
     std::string frame = encode(p);
@@ -51,7 +51,7 @@ TEST(Packet, FieldsGoOutInByteOrder) {
     }
 }
 
-TEST(Packet, WhatExceedsTheFormatIsCut) {
+TEST(Packet, OversizedPacketsAreCut) {
     Pkt p{std::string(300, 't'), std::vector<Rec>(1001)};
     for (int i = 0; i < 65; i++) p.records[0]["k" + std::to_string(100 + i)] = "v";
     p.records[1][std::string(300, 'k')] = std::string(70000, '\0');

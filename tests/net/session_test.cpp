@@ -14,7 +14,7 @@ static Pkt pkt(const char* type, const Rec& fields = {}) { return {type, {fields
 
 // ---- connecting ----
 
-TEST(Connecting, FiftyOfFiftyGreetWithinASecond) {
+TEST(Connecting, ConnectsWithinASecond) {
     Home home;
     Standin service;
     home.pin(service);
@@ -29,7 +29,7 @@ TEST(Connecting, FiftyOfFiftyGreetWithinASecond) {
     EXPECT_EQ(service.heard("hello").size(), 50u);
 }
 
-TEST(Connecting, RestsLongerAfterEachFailureAndNotAtAllWhenAsked) {
+TEST(Connecting, PausesLongerAfterEachFailureUnlessTheUserRetries) {
     const int SLOW = 400; // ms that a busy computer may add to each pause
     Home home;
     std::mutex mx;
@@ -62,7 +62,7 @@ TEST(Connecting, RestsLongerAfterEachFailureAndNotAtAllWhenAsked) {
 }
 
 // Otherwise all clients of a service that restarts would connect at the same moment.
-TEST(Connecting, NoTwoClientsComeBackTogether) {
+TEST(Connecting, ClientsReconnectAtDifferentTimes) {
     Home home;
     std::atomic<ULONGLONG> last{0}, rest{0};
     Server server([&](int) { rest = GetTickCount64() - last.exchange(GetTickCount64()); });
@@ -80,7 +80,7 @@ TEST(Connecting, NoTwoClientsComeBackTogether) {
 }
 
 // The remembered route is tried first, then the others, each once. The status contains all their errors.
-TEST(Connecting, TriesEachRouteInItsOrder) {
+TEST(Connecting, TriesEachRouteOnceInOrder) {
     Home home;
     Server closes([](int) {}), web([](SSL*s) { SSL_write(s, "HTTP/1.1 403 Forbidden\r\n\r\n", 26); });
     std::string port = std::to_string(closes.port), other = std::to_string(web.port);
@@ -113,7 +113,7 @@ TEST(Connecting, TriesEachRouteInItsOrder) {
     EXPECT_EQ(home.read("route.txt"), std::to_string(service.port()));
 }
 
-TEST(Connecting, SaysWhenNobodyIsThere) {
+TEST(Connecting, ShowsWhenTheServiceIsUnreachable) {
     Home home;
     for (auto [host, text] : {std::pair{"127.0.0.1", "Can't reach the Quorvel server. Retrying..."},
                               std::pair{UNKNOWN_HOST, "Can't resolve the server address."}}) {
@@ -156,7 +156,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(, Connected, testing::Bool(), [](auto& way) { return way.param ? "ByWeb" : "Directly"; });
 
-TEST_P(Connected, GreetsOnceOnEachConnection) {
+TEST_P(Connected, SendsHelloOnceOnEachConnection) {
     for (int i = 0; i < 4; i++) {
         service.drop();
         ASSERT_TRUE(comesBack());
@@ -168,7 +168,7 @@ TEST_P(Connected, GreetsOnceOnEachConnection) {
     EXPECT_EQ(client.net.connects, 5);
 }
 
-TEST_P(Connected, NoRequestOvertakesTheGreeting) {
+TEST_P(Connected, NoRequestIsSentBeforeHello) {
     service.drop();
     ASSERT_TRUE(eventually([&] { return client.net.connects > 1 && client.net.state == NET_UP; })); // window is busy
     client.net.send(Pkt{"file_get", {}});
@@ -178,17 +178,17 @@ TEST_P(Connected, NoRequestOvertakesTheGreeting) {
     EXPECT_TRUE(service.heard("file_get").empty());
 }
 
-TEST_P(Connected, AFloodWaitsOutsideWhileTheWindowIsBusy) {
+TEST_P(Connected, IncomingDataIsLimitedWhileTheWindowIsBusy) {
     const size_t before = client.packets.size(), count = 40;
     client.wakes = 0;
     for (size_t i = 0; i < count; i++) service.send(Pkt{"flood", {}}.s("d", std::string(500000, 'x')));
     ASSERT_TRUE(eventually([&] { return client.net.incomingBytes > 8 << 20; }));
     EXPECT_FALSE(eventually([&] { return client.net.incomingBytes > 9 << 20; }, 200));
     EXPECT_TRUE(client.until([&] { return client.packets.size() >= before + count; }, 60000));
-    EXPECT_LT(client.wakes, int(count) - 10) << "what waits together is announced once";
+    EXPECT_LT(client.wakes, int(count) - 10) << "packets that wait together must be announced once";
 }
 
-TEST_P(Connected, FramesCutAnywhereArriveWholeWhileOthersLeave) {
+TEST_P(Connected, SplitFramesArriveWholeDuringSending) {
     std::mt19937 random(5);
     std::string stream;
     std::vector<Pkt> sent;
@@ -245,7 +245,7 @@ TEST_P(Connected, MessagesAndVoiceOvertakeAnUpload) {
     EXPECT_EQ(client.net.queuedBytes, 0);
 }
 
-TEST_P(Connected, LittleOfASharedScreenStandsBeforeVoice) {
+TEST_P(Connected, VoiceWaitsForLittleOfASharedScreen) {
     constexpr int PIECE = 8 << 10, PIECES = 200;
     for (const char* type : {"bulk", "voice"}) service.ignore(type);
     service.deafness(true);
@@ -263,7 +263,7 @@ TEST_P(Connected, LittleOfASharedScreenStandsBeforeVoice) {
     EXPECT_LT(ahead, 320 << 10); // about 128 kB have arrived already, and only wait for the service to read them
 }
 
-TEST_P(Connected, WhatCameBeforeTheGoodByeArrives) {
+TEST_P(Connected, PacketsBeforeTheCloseArrive) {
     client.packets.clear();
     for (int i = 0; i < 100; i++) service.send(pkt("msg", {{"d", std::string(50000, 'x')}}));
     service.hangUp();
@@ -272,7 +272,7 @@ TEST_P(Connected, WhatCameBeforeTheGoodByeArrives) {
     EXPECT_EQ(client.packets.size(), 100u);
 }
 
-TEST_P(Connected, RubbishEndsTheConnectionAndNothingElse) {
+TEST_P(Connected, InvalidFramesOnlyEndTheConnection) {
     std::mt19937 random(6);
     std::string noise(100000, 0);
     for (char& byte : noise) byte = char(random());
@@ -286,7 +286,7 @@ TEST_P(Connected, RubbishEndsTheConnectionAndNothingElse) {
     EXPECT_EQ(client.net.connects, 7);
 }
 
-TEST_P(Connected, MeasuresTheRoundTripAndCostsNothingIdle) {
+TEST_P(Connected, MeasuresTheRoundTripAndUsesLittleProcessorTime) {
     ULONGLONG began = GetTickCount64();
     if (GetParam()) service.waitFor("ping"); // the first ping checks that this is the service
     Pkt ping = service.waitFor("ping", 3000).packet;
@@ -298,7 +298,7 @@ TEST_P(Connected, MeasuresTheRoundTripAndCostsNothingIdle) {
     EXPECT_LT(::clock() - busy, CLOCKS_PER_SEC / 40); // counts all threads of both sides, also with sanitizers
 }
 
-TEST_P(Connected, EndsAfterTooLongASilence) {
+TEST_P(Connected, EndsAfterLongSilence) {
     auto livesOn = [&] {
         send("typing", 0); // makes the network thread look at the clock
         Sleep(200);
@@ -328,7 +328,7 @@ TEST_P(Connected, EndsAfterTooLongASilence) {
 // ---- connections that fail without being closed ----
 
 // The client and the service work, but the network between them doesn't.
-class Way : public testing::TestWithParam<bool> {
+class BrokenNetwork : public testing::TestWithParam<bool> {
 protected:
     Clock clock;
     Home home;
@@ -352,9 +352,9 @@ protected:
         return noticed();
     }
 };
-INSTANTIATE_TEST_SUITE_P(, Way, testing::Bool(), [](auto& way) { return way.param ? "ByWeb" : "Directly"; });
+INSTANTIATE_TEST_SUITE_P(, BrokenNetwork, testing::Bool(), [](auto& way) { return way.param ? "ByWeb" : "Directly"; });
 
-TEST_P(Way, ASilentLineIsGivenUpForOneThatAnswers) {
+TEST_P(BrokenNetwork, SilentConnectionIsReplaced) {
     relay.forget();
     client.net.send(pkt("msg_send", {{"content", "into the void"}}));
     ASSERT_TRUE(noticesSilence());
@@ -362,10 +362,10 @@ TEST_P(Way, ASilentLineIsGivenUpForOneThatAnswers) {
     ASSERT_TRUE(client.connected());
     EXPECT_EQ(service.waitFor("hello").client, 1);
     EXPECT_EQ(service.waitFor("hello").client, 2);
-    EXPECT_TRUE(service.heard("msg_send").empty()) << "the window decides what is sent again";
+    EXPECT_TRUE(service.heard("msg_send").empty()) << "only the window may send it again";
 }
 
-TEST_P(Way, ASilentLineMayHeal) {
+TEST_P(BrokenNetwork, SilentConnectionCanRecover) {
     relay.stall(true);
     ASSERT_TRUE(noticesSilence());
     relay.refuse(true);
@@ -381,7 +381,7 @@ TEST_P(Way, ASilentLineMayHeal) {
 }
 
 // The upload would start again on the next connection. On a train no connection lasts long.
-TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
+TEST_P(BrokenNetwork, SilentConnectionWithAnUploadGetsMoreTime) {
     for (bool wakes : {true, false}) {
         client.net.sendBulk(pkt("upload_chunk"));
         relay.forget();
@@ -396,7 +396,7 @@ TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
 }
 
 // Without help the system would wait another six seconds by then.
-TEST_P(Way, WhatIsLostLeavesAgainSoon) {
+TEST_P(BrokenNetwork, LostDataIsSentAgainSoon) {
     relay.refuse(true);
     relay.lose(true);
     client.net.send(pkt("typing"));
@@ -406,15 +406,15 @@ TEST_P(Way, WhatIsLostLeavesAgainSoon) {
     EXPECT_EQ(client.net.connects, 1);
 }
 
-TEST_P(Way, AfterASleepTheLineIsTriedAtOnce) {
+TEST_P(BrokenNetwork, ConnectionIsCheckedImmediatelyAfterSleep) {
     clock.sleep(3600);
-    EXPECT_FALSE(client.lost(3000)) << "it had outlasted the sleep";
+    EXPECT_FALSE(client.lost(3000)) << "the connection still works after the sleep";
     relay.forget();
     clock.sleep(3600);
     EXPECT_TRUE(client.until([this] { return client.net.connects == 2; }, 5000));
 }
 
-TEST_P(Way, ALineWhoseAddressHasGoneIsLeftAtOnce) {
+TEST_P(BrokenNetwork, ConnectionEndsWhenItsAddressIsLost) {
     relay.stall(true);
     {
         LostAddress cable;
@@ -426,7 +426,7 @@ TEST_P(Way, ALineWhoseAddressHasGoneIsLeftAtOnce) {
 
 // ---- stopping ----
 
-TEST_P(Connected, StopsAtOnceHoweverTheServiceSulks) {
+TEST_P(Connected, StopsImmediatelyWhileTheServiceReadsNothing) {
     auto stops = [&](const char* moment) {
         EXPECT_LT(client.stopped(), 1000) << moment;
         EXPECT_EQ(client.net.state, NET_DOWN);
@@ -438,7 +438,7 @@ TEST_P(Connected, StopsAtOnceHoweverTheServiceSulks) {
     stops("with an upload that nobody takes");
 }
 
-TEST(Connecting, StopsAtOnceAtAnyMoment) {
+TEST(Connecting, StopsImmediatelyInEveryState) {
     auto silent = [](int socket) {
         char byte[1000];
         while (read(socket, byte, sizeof byte) > 0) {}
@@ -469,7 +469,7 @@ TEST(Connecting, StopsAtOnceAtAnyMoment) {
     }
 }
 
-TEST(Connecting, WhatWasSaidLastStillLeaves) {
+TEST(Connecting, LastPacketIsSentBeforeStopping) {
     Home home;
     Standin service{{.webPort = 0}};
     for (int i = 0; i < 20; i++) {
@@ -486,7 +486,7 @@ TEST(Connecting, WhatWasSaidLastStillLeaves) {
 
 // ---- the filter, and the pace of a shared screen ----
 
-TEST(Filter, AnswersScreenFramesAndMeasures) {
+TEST(Filter, AcknowledgesScreenFramesAndMeasuresPings) {
     Home home;
     Standin service;
     home.pin(service);

@@ -93,7 +93,7 @@ TEST(Standin, SignsInWithPasswordAndTwoFactor) {
 }
 
 // An ordinary conversation, packet by packet, seen by a second person.
-TEST(Standin, TwoPeopleTalk) {
+TEST(Standin, DeliversAConversation) {
     Standin s;
     auto mira = s.addUser("mira"), tovi = s.addUser("tovi");
     auto harbour = s.addServer("Harbour", mira);
@@ -143,7 +143,7 @@ TEST(Standin, TwoPeopleTalk) {
     EXPECT_EQ(rg(b.ask(pkt("history", {{"cid", general}}), "history").records[1], "rd"), "1");
 }
 
-TEST(Standin, CarriesFiles) {
+TEST(Standin, StoresAndReturnsFiles) {
     Standin s;
     auto mira = s.addUser("mira");
     s.addServer("Harbour", mira);
@@ -175,7 +175,7 @@ TEST(Standin, CarriesFiles) {
     EXPECT_EQ(c.ask(pkt("file_get", {{"fid", "f0"}, {"off", "0"}}), "file_err").g("fid"), "f0");
 }
 
-TEST(Standin, ForwardsVoiceInsideTheRoomOnly) {
+TEST(Standin, ForwardsVoiceOnlyInsideTheChannel) {
     Standin s;
     auto mira = s.addUser("mira"), tovi = s.addUser("tovi"), ines = s.addUser("ines");
     auto harbour = s.addServer("Harbour", mira);
@@ -247,7 +247,7 @@ TEST(Standin, EnforcesPermissions) {
     EXPECT_EQ(b.expect("remove").g("gid"), text(harbour));
 }
 
-TEST(Standin, MisbehavesOnRequest) {
+TEST(Standin, ImitatesFaults) {
     Standin s;
     auto mira = s.addUser("mira");
     {
@@ -284,7 +284,7 @@ TEST(Standin, MisbehavesOnRequest) {
     EXPECT_EQ(c.next().type, "");
 }
 
-TEST(Standin, DemonstrationIsLively) {
+TEST(Standin, DemonstrationHasServersAndHistory) {
     StandinOptions options;
     options.demo = true;
     Standin s(options);

@@ -8,7 +8,7 @@ static bool refuses(Client& client) {
            client.net.statusText().find("server identity not verified") != std::string::npos;
 }
 
-TEST(Trust, AServerFindsOnlyItsOwnPin) {
+TEST(Trust, FingerprintIsKnownOnlyForItsServer) {
     Home home;
     Net net;
     net.host = "chat.example";
@@ -23,7 +23,7 @@ TEST(Trust, AServerFindsOnlyItsOwnPin) {
     }
 }
 
-TEST(Trust, AStrangerIsConfirmedOnceAndAChangedCertificateRefused) {
+TEST(Trust, NewServerIsConfirmedOnceAndChangedCertificateRefused) {
     Home home;
     auto service = std::make_unique<Standin>();
     const int port = service->port();
@@ -56,7 +56,7 @@ TEST(Trust, AStrangerIsConfirmedOnceAndAChangedCertificateRefused) {
     EXPECT_EQ(client.questions, 1);
 }
 
-TEST(Trust, APinThatTheDiskRefusesIsToldAndHoldsUntilTheEnd) {
+TEST(Trust, UnsavedFingerprintIsReportedAndStaysKnown) {
     Home home;
     home.write("known_server.txt", "other.example:1 AA\n");
     Standin service;
@@ -74,7 +74,7 @@ TEST(Trust, APinThatTheDiskRefusesIsToldAndHoldsUntilTheEnd) {
     EXPECT_EQ(client.net.knownFp(), "");
 }
 
-TEST(Trust, ARefusalHoldsTheConnectionUntilTheUserTriesAgain) {
+TEST(Trust, RefusalHoldsTheConnectionUntilTheUserTriesAgain) {
     Home home;
     Standin service({.webPort = 0});
     Client client(service.port(), service.webPort()); // on other routes the client would ask again
@@ -95,7 +95,7 @@ TEST(Trust, ARefusalHoldsTheConnectionUntilTheUserTriesAgain) {
     EXPECT_EQ(client.questions, 2);
 }
 
-TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
+TEST(Trust, NeverAsksToTrustANetworksSignInPage) {
     const struct {
         const char* answer;
         bool portal;
@@ -131,7 +131,7 @@ TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
     EXPECT_TRUE(client.until([&] { return client.net.statusText().starts_with("This network"); }));
 }
 
-TEST(Trust, AQuestionAboutAServerThatHasGoneIsTakenBack) {
+TEST(Trust, QuestionChangesWithTheServersCertificate) {
     Home home;
     Folder folder;
     auto service = std::make_unique<Standin>();
@@ -147,7 +147,7 @@ TEST(Trust, AQuestionAboutAServerThatHasGoneIsTakenBack) {
 }
 
 // If the system trusts the web route's certificate, the client accepts the service's own one without a question.
-TEST(Trust, OnlyAVerifiedWebRouteVouchesForTheService) {
+TEST(Trust, OnlyAVerifiedWebRouteConfirmsTheService) {
     Home home;
     Folder folder;
     auto service = std::make_unique<Standin>(StandinOptions{.webPort = 0});

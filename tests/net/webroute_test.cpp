@@ -16,7 +16,7 @@ static std::string frameHeader(int opcode, unsigned long long length) { // uses 
     return header;
 }
 
-TEST(WebRoute, SaysWhyItFails) {
+TEST(WebRoute, ShowsWhyItFailed) {
     Home home;
     std::mt19937 random(8);
     std::string noise(70000, 0);
@@ -54,7 +54,7 @@ TEST(WebRoute, SaysWhyItFails) {
     EXPECT_NE(client.net.statusText().find("web: wrong version number"), std::string::npos) << client.net.statusText();
 }
 
-TEST(WebRoute, SaysGoodBye) {
+TEST(WebRoute, EndsWithACloseFrame) {
     Home home;
     std::string heard;
     std::atomic<bool> begun{false}, ended{false};
@@ -74,7 +74,7 @@ TEST(WebRoute, SaysGoodBye) {
     EXPECT_EQ(heard.substr(heard.size() - 6, 2), "\x88\x80"s);
 }
 
-TEST(WebRoute, PingsWhoseAnswersNobodyReadsAreNotReadEither) {
+TEST(WebRoute, StopsReadingPingsWhileAnswersAreNotRead) {
     Home home;
     const size_t FLOOD = 64 << 20; // far more than the sockets' buffers hold
     std::atomic<size_t> written{0};

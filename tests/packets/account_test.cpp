@@ -34,7 +34,7 @@ TEST_F(Account, MaintenanceIsAnnouncedOnceForEachTime) {
     EXPECT_EQ(g_mt.phase, MAINT_PLANNED);
 }
 
-TEST_F(Account, MaintenanceScreens) {
+TEST_F(Account, MaintenanceShowsTheRightScreen) {
     struct Case {
         Scr before;
         const char* exempt;
@@ -61,7 +61,7 @@ TEST_F(Account, MaintenanceScreens) {
     }
 }
 
-TEST_F(Account, UpdateOffers) {
+TEST_F(Account, OnlyValidNewerUpdatesAreOffered) {
     struct Case {
         const char *build, *url, *os;
         int kept;
@@ -85,7 +85,7 @@ TEST_F(Account, UpdateOffers) {
     EXPECT_TRUE(g_mo.required);
 }
 
-TEST_F(Account, WebAddresses) {
+TEST_F(Account, RecognisesWebAddresses) {
     for (const char* good : {"https://a.example/x?y#z", "http://a", "HTTPS://A.example"})
         EXPECT_TRUE(isWebAddress(good)) << good;
     for (const char* bad : {"", "https://", "http://", "file:///etc/passwd", "javascript:x", " https://a.example",
@@ -94,7 +94,7 @@ TEST_F(Account, WebAddresses) {
 }
 
 // A token is only sent to the host that issued it.
-TEST_F(Account, ATokenBelongsToItsHost) {
+TEST_F(Account, TokenIsUsedOnlyForItsHost) {
     std::string usual = g_net.host;
     storeToken("usual");
     g_net.host = "other.example";
@@ -114,7 +114,7 @@ TEST_F(Account, ATokenBelongsToItsHost) {
     g_net.host = usual;
 }
 
-TEST_F(Account, OnlyWhoWantsToStaySignedInIsRemembered) {
+TEST_F(Account, TokenIsSavedOnlyToStaySignedIn) {
     for (bool keep : {false, true}) {
         g_prefs.keep = keep;
         storeToken("somebody else's");
@@ -126,7 +126,7 @@ TEST_F(Account, OnlyWhoWantsToStaySignedInIsRemembered) {
     }
 }
 
-TEST_F(Account, AnAcceptedSignInWaitsForItsRecordsAndASuspendedOneFreesTheForm) {
+TEST_F(Account, AcceptedSignInWaitsForItsRecordsButSuspensionFreesTheForm) {
     const auto signIn = [] {
         noteRequest(Pkt("login"));
         g_busy = true;
@@ -149,7 +149,7 @@ TEST_F(Account, AnAcceptedSignInWaitsForItsRecordsAndASuspendedOneFreesTheForm) 
     EXPECT_EQ(sent().back().type, "captcha_new");
 }
 
-TEST_F(Account, WhatAProfileLeavesOutStays) {
+TEST_F(Account, MissingProfileFieldsKeepTheirValues) {
     g_me.bio = "Boats";
     g_me.pronouns = "she";
     receive("profile", {{{"uid", "1"}, {"name", "moss"}, {"pronouns", ""}}});
@@ -161,18 +161,18 @@ TEST_F(Account, WhatAProfileLeavesOutStays) {
     EXPECT_EQ(g_me.bio + g_me.pronouns + std::to_string(g_me.banner), "Tidesthey3");
 }
 
-TEST_F(Account, ASlowDiskHoldsUpNobodyAndKeepsTheOrder) {
+TEST_F(Account, SlowDiskBlocksNothingAndKeepsTheOrder) {
     std::promise<void> disk;
     onDisk([&] { return disk.get_future().wait(), true; });
     receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
-    EXPECT_EQ(storedToken(), "") << "the window would have waited for it";
+    EXPECT_EQ(storedToken(), "") << "the window must not wait for the disk";
     receive("logged_out");
     disk.set_value();
     EXPECT_TRUE(finishDiskWork());
-    EXPECT_EQ(storedToken(), "") << "who has signed out leaves none";
+    EXPECT_EQ(storedToken(), "") << "signing out must delete the token";
 }
 
-TEST_F(Account, AFullDiskIsToldAndKeepsTheSignInThatWasThere) {
+TEST_F(Account, FullDiskIsReportedAndKeepsTheOldToken) {
     const std::string usual = g_net.host;
     g_prefs.keep = true;
     storeToken("usual");
@@ -189,7 +189,7 @@ TEST_F(Account, AFullDiskIsToldAndKeepsTheSignInThatWasThere) {
     }
 }
 
-TEST_F(Account, CountryOfTheSystem) {
+TEST_F(Account, FindsTheSystemsCountry) {
     for (const char* name : {"LC_ALL", "LC_MESSAGES"}) unsetenv(name);
     for (auto [lang, iso] : {std::pair{"de_DE.UTF-8", "DE"}, {"POSIX", "US"}, {"xx_QQ", "US"}}) {
         Variable language("LANG", lang);

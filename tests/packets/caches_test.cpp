@@ -34,7 +34,7 @@ struct Downloads : Store {
     Folder folder;
 };
 
-TEST_F(Downloads, ChunkByChunk) {
+TEST_F(Downloads, RequestOneChunkAtATime) {
     std::string png = picture(40, 30), size = std::to_string(png.size());
     startDownload("f");
     EXPECT_EQ(asked(), "0");
@@ -55,7 +55,7 @@ TEST_F(Downloads, ChunkByChunk) {
 }
 
 // The picture that is decoded too late is dropped.
-TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
+TEST_F(Downloads, SaveCanStartWhileThePictureIsDecoded) {
     std::string png = picture(400, 300), size = std::to_string(png.size());
     startDownload("f");
     Pkt last{"file_data", {{{"fid", "f"}, {"off", "0"}, {"size", size}, {"d", png}}}};
@@ -78,7 +78,7 @@ static std::string animation(int frames) {
     return gif + ';';
 }
 
-TEST_F(Downloads, AnAvatarThatMovesIsKeptSmallAndABannerIsNot) {
+TEST_F(Downloads, AnimatedAvatarsAreKeptSmallerThanBanners) {
     const std::string gif = animation(2);
     for (bool large : {false, true}) {
         g_dl.clear();
@@ -89,7 +89,7 @@ TEST_F(Downloads, AnAvatarThatMovesIsKeptSmallAndABannerIsNot) {
     }
 }
 
-TEST_F(Downloads, AnAnimationTooLargeForTheViewerGoesOnMoving) {
+TEST_F(Downloads, LargeAnimationKeepsAllFramesInTheViewer) {
     const std::string gif = animation(70);
     const int width = std::exchange(g_W, 1200);
     for (const char* refetch : {"", "f"}) {
@@ -102,7 +102,7 @@ TEST_F(Downloads, AnAnimationTooLargeForTheViewerGoesOnMoving) {
     EXPECT_EQ(dlOf("f").full->GetFrameCount(), 70u);
 }
 
-TEST_F(Downloads, WhatIsNoPictureFails) {
+TEST_F(Downloads, InvalidPictureFails) {
     startDownload("f");
     chunk("0", "text", "4");
     EXPECT_EQ(dlOf("f").state, DL_FAILED);
@@ -114,7 +114,7 @@ TEST_F(Downloads, WhatIsNoPictureFails) {
 }
 
 // A second save starts at 0 again, and a picture that is shown meanwhile stays.
-TEST_F(Downloads, SavesTwice) {
+TEST_F(Downloads, SameFileCanBeSavedTwice) {
     g_dl["f"].image = std::make_shared<Gdiplus::Bitmap>(1, 1);
     folder.write("mine", "my own");
     std::filesystem::create_symlink("mine", folder / "one.unfinished"); // made by another user of the folder
@@ -129,7 +129,7 @@ TEST_F(Downloads, SavesTwice) {
     EXPECT_EQ(folder.read("mine"), "my own");
 }
 
-TEST_F(Downloads, EachPlaceGetsItsFileAndNothingNewerIsReplaced) {
+TEST_F(Downloads, EverySaveIsFinishedAndReplacesNothingNewer) {
     saveTo(folder / "one.txt");
     chunk("0", "abc", "6");
     saveTo(folder / "two.txt");
@@ -147,7 +147,7 @@ TEST_F(Downloads, EachPlaceGetsItsFileAndNothingNewerIsReplaced) {
 }
 
 // The service answers in order, so a message waits for all pictures that were requested before it.
-TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
+TEST_F(Downloads, FewPicturesAreRequestedOnASlowConnection) {
     auto askedAtOnce = [] {
         g_dl.clear();
         for (const char* fid : {"a", "b", "c", "d", "e"}) requestPreview(fid);
@@ -167,7 +167,7 @@ TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
     EXPECT_EQ(askedAtOnce(), 1u);
 }
 
-TEST_F(Downloads, AFaceDoesNotWaitForPhotosAndAPhotoPausesOutOfSight) {
+TEST_F(Downloads, AvatarsDontWaitForPhotosAndHiddenPhotosPause) {
     requestPreview("f");
     EXPECT_EQ(asked(), "0");
     requestPreview("face", true);
@@ -196,7 +196,7 @@ TEST_F(Downloads, EndWithTheSession) {
     deliverDiskWork(); // it writes into `homes`
 }
 
-TEST_F(Downloads, AFailedSaveIsNoSuccess) {
+TEST_F(Downloads, FailedSaveIsReportedAndKeepsTheOldFile) {
     const std::string big(100000, 'x');
     struct Case {
         const char* what;
@@ -235,7 +235,7 @@ TEST_F(Downloads, AFailedSaveIsNoSuccess) {
 
 struct Uploads : Store {};
 
-TEST_F(Uploads, OneChunkAtATime) {
+TEST_F(Uploads, SendOneChunkAtATime) {
     std::string data(600000, 'a'), stored;
     data[262144] = 'b';
     int calls = 0;
@@ -267,7 +267,7 @@ TEST_F(Uploads, OneChunkAtATime) {
     EXPECT_EQ(g_small.size(), 1u);
 }
 
-TEST_F(Uploads, BeginAnewAfterALostConnection) {
+TEST_F(Uploads, StartAgainAfterALostConnection) {
     smallUpload("abc", "a.png", UP_AVATAR, {});
     std::string key = sent()[0].g("key");
     receive("upload_ready", {{{"key", key}, {"fid", "f1"}}});
@@ -292,7 +292,7 @@ TEST_F(Uploads, WaitForReady) {
     EXPECT_EQ(sent().size(), 1u);
 }
 
-TEST_F(Uploads, ThePaceBeginsAnewWithEachConnection) {
+TEST_F(Uploads, PaceStartsAgainWithEachConnection) {
     const size_t first = UploadPace().window();
     for (int i = 0; i < 10; i++) g_uploadPace.answered(first, 5);
     resumeRequests();
@@ -300,7 +300,7 @@ TEST_F(Uploads, ThePaceBeginsAnewWithEachConnection) {
     EXPECT_GT(g_uploadPace.window(), first);
 }
 
-TEST_F(Uploads, ThePaceFollowsALineThatHasGrownLonger) {
+TEST_F(Uploads, PaceAdaptsToALongerRoundTrip) {
     UploadPace pace;
     const size_t first = pace.window();
     for (int i = 0; i < 10; i++) pace.answered(first, 5);
@@ -326,7 +326,7 @@ struct Housekeeping : Downloads {
     uint32_t now = 0;
 };
 
-TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
+TEST_F(Housekeeping, OldPicturesShrinkToPlaceholders) {
     shown("on screen", 0);
     shown("of late", 20000);
     shown("old", 40000);
@@ -343,7 +343,7 @@ TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
     for (const char* kept : {"on screen", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;
 }
 
-TEST_F(Housekeeping, FacesStayHoweverManyPhotosWereSeen) {
+TEST_F(Housekeeping, AvatarsStayHoweverManyPhotosWereShown) {
     const std::string png = picture(256, 256); // the size to which the client cuts avatars
     imageFor("f");
     chunk("0", png, std::to_string(png.size()));
@@ -362,7 +362,7 @@ TEST_F(Housekeeping, FacesStayHoweverManyPhotosWereSeen) {
     }
 }
 
-TEST_F(Housekeeping, WhatWasPaintedSinceTheLookBeforeStays) { // in a popup or under a dialog, missing in newer frames
+TEST_F(Housekeeping, PicturesPaintedSinceTheLastCleanupStay) { // in a popup or under a dialog, missing in newer frames
     memoryCleanup(true);
     Sleep(2);
     shown("photo", 0).lastUse = GetTickCount();
@@ -375,7 +375,7 @@ TEST_F(Housekeeping, WhatWasPaintedSinceTheLookBeforeStays) { // in a popup or u
     EXPECT_FALSE(dlOf("photo").image);
 }
 
-TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
+TEST_F(Housekeeping, OldPicturesKeepOnlyPlaceholdersForSomeTime) {
     shown("photo", 40000).bytes.assign(200000, 'p');
     shown("face", 40000).icon = true;
     memoryCleanup(false);
@@ -390,7 +390,7 @@ TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
 }
 
 // On a slow connection a photo continues where it paused. A fast one leaves many of them, but reloads them soon.
-TEST_F(Housekeeping, OfPhotosThatPausedOnlySomePartsStay) {
+TEST_F(Housekeeping, OnlySomeUnfinishedPhotosStay) {
     const size_t MB = 1 << 20;
     for (int i = 0; i < 50; i++) {
         Dl& dl = g_dl["part" + std::to_string(i)];
@@ -404,7 +404,7 @@ TEST_F(Housekeeping, OfPhotosThatPausedOnlySomePartsStay) {
     EXPECT_TRUE(g_dl.empty());
 }
 
-TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {
+TEST_F(Housekeeping, OldMessagesOfTheOpenChannelAreFreed) {
     struct Case {
         int stale, others;
         bool loading;
@@ -424,7 +424,7 @@ TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {
     }
 }
 
-TEST_F(Housekeeping, TheOpenChannelIsShortenedWhileItsNewestShow) {
+TEST_F(Housekeeping, OpenChannelIsShortenedWhileItShowsTheNewestMessages) {
     struct Case {
         int arrived, replyTo;
         size_t left;
@@ -445,7 +445,7 @@ TEST_F(Housekeeping, TheOpenChannelIsShortenedWhileItsNewestShow) {
     }
 }
 
-TEST_F(Housekeeping, TidiesAgainWhileIAmAway) {
+TEST_F(Housekeeping, RunsAgainWhileTheUserIsAway) {
     for (unsigned at : {now, now + 30000, now + 60000}) {
         g_chan[7].msgs.resize(70);
         memoryHousekeeping(at);
@@ -454,7 +454,7 @@ TEST_F(Housekeeping, TidiesAgainWhileIAmAway) {
 }
 
 // Runs in ordinary use, too: the message list of a watched or hidden channel must not grow forever.
-TEST_F(Housekeeping, LongListsAreShortenedAtOnceUnlessOneReadsFurtherUp) {
+TEST_F(Housekeeping, LongListsAreShortenedUnlessTheUserScrolledUp) {
     struct Case {
         bool open;
         float up;
@@ -474,7 +474,7 @@ TEST_F(Housekeeping, LongListsAreShortenedAtOnceUnlessOneReadsFurtherUp) {
     g_scrollTo[SCROLL_MESSAGES] = 0;
 }
 
-TEST_F(Housekeeping, HiddenChannelsKeepTheirNewest) {
+TEST_F(Housekeeping, HiddenChannelsKeepTheirNewestMessages) {
     ChanState& chan = g_chan[7];
     for (int mid = 1; mid <= 100; mid++) chan.msgs.emplace_back().mid = mid;
     chan.shownAt = now - 29000;

@@ -29,7 +29,7 @@ struct Replies : Store {
 };
 
 // The user sees a refusal where the request was made.
-TEST_F(Replies, ARefusalShowsInTheOpenDialog) {
+TEST_F(Replies, RefusalShowsInTheOpenDialog) {
     refuse("guild_create", "No more servers.");
     ASSERT_EQ(g_toasts.size(), 1u);
     EXPECT_EQ(g_toasts[0].text, L"No more servers.");
@@ -46,7 +46,7 @@ TEST_F(Replies, ARefusalShowsInTheOpenDialog) {
     EXPECT_EQ(g_toasts.size(), 1u);
 }
 
-TEST_F(Replies, ARefusalOfAFormShowsOnThatFormOnly) {
+TEST_F(Replies, RefusalOfAFormShowsOnlyOnThatForm) {
     const std::pair<const char*, Scr> forms[] = {{"login", Scr::SignIn},
                                                  {"register", Scr::Register},
                                                  {"login2fa", Scr::TwoFactor},
@@ -71,7 +71,7 @@ TEST_F(Replies, ARefusalOfAFormShowsOnThatFormOnly) {
     }
 }
 
-TEST_F(Replies, ASuccessIsToldOnce) {
+TEST_F(Replies, SuccessIsShownOnce) {
     accept("friend_remove", "Removed");
     accept("friend_remove", "");
     ASSERT_EQ(g_toasts.size(), 1u);
@@ -84,7 +84,7 @@ TEST_F(Replies, ASuccessIsToldOnce) {
 }
 
 // One Save can send two requests.
-TEST_F(Replies, ARefusalStaysThoughTheNextAnswerIsASuccess) {
+TEST_F(Replies, RefusalStaysWhenTheNextAnswerIsASuccess) {
     openModal(Mo::ServerSettings);
     g_settingsMsg.clear();
     refuse("guild_update", "That name is taken.");
@@ -97,7 +97,7 @@ TEST_F(Replies, ARefusalStaysThoughTheNextAnswerIsASuccess) {
     EXPECT_FALSE(g_settingsMsgBad);
 }
 
-TEST_F(Replies, ARefusedJoinLeadsBackToTheCallOrToAText) {
+TEST_F(Replies, RefusedJoinReturnsToTheCallOrATextChannel) {
     receive("sync", {{{"k", "g"}, {"gid", "5"}, {"name", "Moor"}},
                      {{"k", "c"}, {"cid", "50"}, {"gid", "5"}, {"type", "text"}},
                      {{"k", "c"}, {"cid", "51"}, {"gid", "5"}, {"type", "text"}},
@@ -114,7 +114,7 @@ TEST_F(Replies, ARefusedJoinLeadsBackToTheCallOrToAText) {
     }
 }
 
-TEST_F(Replies, SignInSteps) {
+TEST_F(Replies, ExpiredCodeFormReturnsToSignIn) {
     struct Case {
         const char *ctx, *text;
         Scr form, screen;
@@ -135,7 +135,7 @@ TEST_F(Replies, SignInSteps) {
 }
 
 // Some packets have their first item in the first record, and the others after it.
-TEST_F(Replies, BothItemsOfAList) {
+TEST_F(Replies, ListsIncludeTheirFirstRecord) {
     g_gifQuery = "cat";
     receive("gifs", {{{"q", "cat"}, {"prev", "a"}, {"w", "20"}}, {{"prev", "b"}}, {{"url", "no preview"}}});
     ASSERT_EQ(g_gifResults.size(), 2u);
@@ -157,7 +157,7 @@ TEST_F(Replies, BothItemsOfAList) {
     EXPECT_EQ(rg(g_mo.rows[0], "uid"), "2");
 }
 
-TEST_F(Replies, OlderAuditEntriesGoBelow) {
+TEST_F(Replies, OlderAuditEntriesAreAddedBelow) {
     openModal(Mo::ServerSettings);
     g_mo.tab = 7;
     receive("audit", {{{"before", ""}, {"more", "1"}}, {{"id", "9"}}, {{"id", "8"}}});
@@ -170,7 +170,7 @@ TEST_F(Replies, OlderAuditEntriesGoBelow) {
     EXPECT_EQ(g_mo.rows.size(), 1u);
 }
 
-TEST_F(Replies, BeingRemovedTakesThePlaceOfEveryDialogButTheTerms) {
+TEST_F(Replies, RemovalNoticeReplacesEveryDialogExceptTheTerms) {
     openModal(Mo::Settings);
     confirmBox(L"Sure?", L"", L"Yes", false, false, {});
     receive("kicked", {{{"name", "Moor"}, {"ban", "1"}, {"exp", "0"}}});
@@ -188,7 +188,7 @@ TEST_F(Replies, BeingRemovedTakesThePlaceOfEveryDialogButTheTerms) {
     EXPECT_EQ(g_mo.kind, Mo::Terms);
 }
 
-TEST_F(Replies, WhoIsRemovedWhileHeWritesIsToldOnce) {
+TEST_F(Replies, RemovalNoticeWaitsUntilTheUserStopsTyping) {
     receive("sync", {{{"k", "g"}, {"gid", "7"}, {"name", "Moor"}}});
     g_wroteAt = GetTickCount();
     receive("kicked", {{{"name", "Moor"}}});
@@ -201,7 +201,7 @@ TEST_F(Replies, WhoIsRemovedWhileHeWritesIsToldOnce) {
 }
 
 // A late answer or a demand of the service must not close settings with unsaved changes.
-TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
+TEST_F(Replies, UnrequestedDialogsKeepUnsavedSettingsBelow) {
     const std::vector<Rec> update = {{{"uv", "900"}, {"uurl", "https://a.example"}, {"uos", "x"}, {"req", "1"}}};
     for (auto [type, records] : {std::pair{"invite", std::vector<Rec>{{{"code", "abc"}}}},
                                  {"update", update},
@@ -226,7 +226,7 @@ TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
     }
 }
 
-TEST_F(Replies, EveryModerationNoticeIsSeen) {
+TEST_F(Replies, EveryModerationNoticeIsShown) {
     receive("mod_notice", {{{"id", "1"}, {"title", "One"}}});
     receive("mod_notice", {{{"id", "2"}, {"title", "Two"}}});
     for (const char* id : {"2", "1"}) {
@@ -240,7 +240,7 @@ TEST_F(Replies, EveryModerationNoticeIsSeen) {
 }
 
 // The client opens an ad's page by itself. Any other address is ignored, and the ad shows a picture.
-TEST_F(Replies, AnAdOpensWebPagesOnly) {
+TEST_F(Replies, AdOpensOnlyWebPages) {
     noteRequest(Pkt("ad_start"));
     receive("ad", {{{"token", "t"}, {"web", "file:///etc/passwd"}, {"secs", "2"}}});
     EXPECT_EQ(g_mo.kind, Mo::Ad);
@@ -250,7 +250,7 @@ TEST_F(Replies, AnAdOpensWebPagesOnly) {
 
 // ---- after a lost connection ----
 
-TEST_F(Replies, WhatWasLostIsAskedForAgain) {
+TEST_F(Replies, LostRequestsAreSentAgain) {
     g_dl.clear();
     g_dl["half"].state = g_dl["done"].state = DL_LOADING;
     g_dl["half"].received = 700;
@@ -310,13 +310,13 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
         EXPECT_EQ(g_selGuild, c.guildAfter) << c.what;
         EXPECT_EQ(g_selChan, c.channelAfter) << c.what;
         EXPECT_EQ(g_users.count(77), 0u);
-        EXPECT_EQ(g_focusField == FIELD_MESSAGE_SEARCH, c.screen == Scr::Main) << "the user types on";
+        EXPECT_EQ(g_focusField == FIELD_MESSAGE_SEARCH, c.screen == Scr::Main) << "the field must keep the focus";
     }
     EXPECT_TRUE(g_toasts.empty());
 }
 
 // The window isn't looked at, and some messages were read on another device.
-TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
+TEST_F(Replies, NewConnectionKeepsUnreadMarks) {
     struct Case {
         const char *cid, *last, *ack;
         std::vector<int> mentions;
@@ -349,7 +349,7 @@ TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
     for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
 }
 
-TEST_F(Replies, AfterAStartTheNewestPagesTellWhatIsUnread) {
+TEST_F(Replies, NewestPagesAreSearchedForMentionsAfterStart) {
     const auto asked = [] {
         std::string channels;
         for (const Pkt& p : sent())
@@ -364,13 +364,13 @@ TEST_F(Replies, AfterAStartTheNewestPagesTellWhatIsUnread) {
     g_guildOrder = {5, 6};
     g_lastChan.clear();
     receive("ready", records);
-    EXPECT_EQ(asked(), "50 70 ") << "the open one, then conversations and the newest, one at a time";
+    EXPECT_EQ(asked(), "50 70 ") << "the open channel, then conversations and the newest, one at a time";
     receive("history", {{{"cid", "50"}}});
     noteRequest(Pkt("history").s("cid", 70));
     refuse("history", "Not now.");
     reviewMissed();
     EXPECT_EQ(asked(), "60 ");
-    EXPECT_EQ(countForMe(70), 1) << "its newest is known all the same";
+    EXPECT_EQ(countForMe(70), 1) << "its newest message is known anyway";
     const Rec mention = {{"cid", "60"}, {"uid", "2"}, {"content", "@moss"}};
     std::vector<Rec> page{{{"cid", "60"}}, mention, mention, mention};
     for (int i : {1, 2, 3}) page[size_t(i)]["mid"] = std::to_string(i == 3 ? 60 : i);
@@ -379,7 +379,7 @@ TEST_F(Replies, AfterAStartTheNewestPagesTellWhatIsUnread) {
 }
 
 // The client looks for mentions back to the last message read, but only in a limited number of pages.
-TEST_F(Replies, WhatWasMissedIsLookedThroughPageByPage) {
+TEST_F(Replies, MissedMessagesAreSearchedPageByPage) {
     struct Case {
         int rooms, most, all; // the largest number of pages for one channel, and for all
     };
@@ -417,10 +417,10 @@ TEST_F(Replies, WhatWasMissedIsLookedThroughPageByPage) {
     }
 }
 
-TEST_F(Replies, NobodyLooksInvisibleWhomOthersSee) {
+TEST_F(Replies, InvisibleIsShownOnlyOnceTheServiceConfirms) {
     receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "online"}}});
     setStatus("invisible", "");
-    EXPECT_EQ(ustatus(1), "online") << "the service has not said so yet";
+    EXPECT_EQ(ustatus(1), "online") << "the service has not confirmed it yet";
     refuse("presence", "Not now.");
     EXPECT_EQ(g_me.status + " " + ustatus(1), "online online");
     setStatus("invisible", "");
@@ -428,7 +428,7 @@ TEST_F(Replies, NobodyLooksInvisibleWhomOthersSee) {
     EXPECT_EQ(ustatus(1), "invisible");
 }
 
-TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
+TEST_F(Replies, ChosenStatusSurvivesReconnecting) {
     auto presences = [] {
         std::string told;
         for (const Pkt& p : sent())
@@ -459,7 +459,7 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     userAway(600001);
     told("idle");
     told("dnd");
-    EXPECT_TRUE(g_away) << "who chose on the phone does not read here";
+    EXPECT_TRUE(g_away) << "a choice on the phone doesn't mean that the user is back here";
     userAway(0);
     EXPECT_EQ(presences(), "online idle ");
     EXPECT_EQ(g_me.status, "dnd");

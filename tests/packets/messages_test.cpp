@@ -21,7 +21,7 @@ struct Messages : Store {
 
 // ---- one message ----
 
-TEST_F(Messages, WhatMentionsMe) {
+TEST_F(Messages, RecognisesMentionsOfMe) {
     struct Case {
         const char* content;
         const char* ev;
@@ -65,7 +65,7 @@ TEST_F(Messages, WhatMentionsMe) {
     EXPECT_FALSE(makeMsg(message(1, 2, "@ you")).mentionsMe);
 }
 
-TEST_F(Messages, SystemLinesAreAboutTheirAuthor) {
+TEST_F(Messages, SystemMessagesKeepTheirSubject) {
     Rec joined = message(1, 2);
     joined["kind"] = "1";
     EXPECT_EQ(makeMsg(joined).su, 2);
@@ -75,7 +75,7 @@ TEST_F(Messages, SystemLinesAreAboutTheirAuthor) {
 }
 
 // The text was sent late, after a lost connection or a long upload, and I have opened another channel since.
-TEST_F(Messages, ATextThatLeavesLateReadsNothing) {
+TEST_F(Messages, TextSentLateDoesNotMarkTheChannelRead) {
     const Rec channel = {{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"last", "6"}, {"ack", "4"}};
     receive("sync", {{{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"last", "4"}, {"ack", "4"}}});
     post({.cid = 10, .content = "On my way"});
@@ -83,13 +83,13 @@ TEST_F(Messages, ATextThatLeavesLateReadsNothing) {
     receive("msg", {message(6, 1, "On my way")});
     EXPECT_EQ(countForMe(10), 1);
     receive("sync", {channel});
-    EXPECT_EQ(countForMe(10), 1) << "mine is no news";
+    EXPECT_EQ(countForMe(10), 1) << "my own message is not unread";
     for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
     receive("msg", {message(7, 1, "Written on the phone")});
     EXPECT_EQ(countForMe(10), 0);
 }
 
-TEST_F(Messages, AttachmentsAndReactions) {
+TEST_F(Messages, ParsesAttachmentsAndReactions) {
     Rec rec = message(1, 2);
     rec["att"] = "f1\x1F"
                  "a.png\x1F"
@@ -122,7 +122,7 @@ TEST_F(Messages, AttachmentsAndReactions) {
     EXPECT_EQ(m.rx[0].users, (std::vector<long long>{3, 4}));
 }
 
-TEST_F(Messages, TheInviteLinkIsShownAsACard) {
+TEST_F(Messages, InviteIsShownAsACard) {
     EXPECT_EQ(makeMsg(message(1, 2, " /invite abcd1234 ")).text, L"");
     EXPECT_EQ(makeMsg(message(1, 2, "come  to /invite abcd1234 now")).text, L"come  to /invite abcd1234 now");
     EXPECT_EQ(makeMsg(message(1, 2, " as typed ")).text, L" as typed ");
@@ -130,7 +130,7 @@ TEST_F(Messages, TheInviteLinkIsShownAsACard) {
 
 // ---- lists ----
 
-TEST_F(Messages, APageGoesBeforeWhatIsLoaded) {
+TEST_F(Messages, OlderPageIsAddedBeforeLoadedMessages) {
     for (int mid = 4; mid <= 9; mid++) receive("msg", {message(mid, 2)});
     std::vector<Rec> page{{{"cid", "10"}, {"more", "1"}}};
     for (int mid = 1; mid <= 5; mid++) page.push_back(message(mid, 2, "page"));
@@ -145,7 +145,7 @@ TEST_F(Messages, APageGoesBeforeWhatIsLoaded) {
     EXPECT_FALSE(chanStateOf(10).more);
 }
 
-TEST_F(Messages, ARepeatedMessageIsListedOnce) {
+TEST_F(Messages, RepeatedMessageIsListedOnce) {
     applyRec({{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}});
     for (int mid : {5, 7, 6, 7}) receive("msg", {message(mid, 2)});
     EXPECT_EQ(loaded(10), "5 6 7 ");
@@ -153,7 +153,7 @@ TEST_F(Messages, ARepeatedMessageIsListedOnce) {
     EXPECT_EQ(channelOf(10).last, 7);
 }
 
-TEST_F(Messages, WhatCountsAsUnread) {
+TEST_F(Messages, CountsUnreadMessagesAndMentions) {
     struct Case {
         const char* what;
         Rec channel;
@@ -185,14 +185,14 @@ TEST_F(Messages, WhatCountsAsUnread) {
     g_prefs.mchans.clear();
 }
 
-TEST_F(Messages, WhoIsBlockedLeavesNoNumber) {
+TEST_F(Messages, BlockingRemovesTheUnreadNumber) {
     applyRec({{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}, {"last", "7"}}); // known from the record only
     EXPECT_EQ(countForMe(10), 1);
     applyRec({{"k", "f"}, {"uid", "2"}, {"state", "blocked"}});
     EXPECT_EQ(countForMe(10), 0);
 }
 
-TEST_F(Messages, ChangesAndDeletions) {
+TEST_F(Messages, EditsAndDeletionsUpdateReplies) {
     receive("msg", {message(7, 2, "@moss")});
     Rec answer = message(8, 3);
     answer["reply"] = "7";
@@ -220,7 +220,7 @@ TEST_F(Messages, ChangesAndDeletions) {
     EXPECT_EQ(loaded(10), "8 ");
 }
 
-TEST_F(Messages, WhatIsToldWhileANewConnectionWaitsForThePageIsThereThoughThatHadBeenReadBefore) {
+TEST_F(Messages, MessagesReceivedDuringReloadingStay) {
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2)});
     g_chan[10].renewBefore = PRESENT;
     g_chan[10].loading = true;
@@ -250,7 +250,7 @@ TEST_F(Messages, TypingEndsWithTheMessage) {
     EXPECT_TRUE(g_typing[10].count(3));
 }
 
-TEST_F(Messages, AnswersToOldQuestionsAreDropped) {
+TEST_F(Messages, OutdatedAnswersAreIgnored) {
     g_searchCid = 10;
     g_searchQ = "new";
     g_searchLoaded = false;

@@ -113,7 +113,7 @@ struct Protocol : testing::Test {
 
 } // namespace
 
-TEST_F(Protocol, IsWhatItsDocumentSays) {
+TEST_F(Protocol, MatchesItsDocument) {
     const std::regex packetLike("[a-z0-9]+(_[a-z0-9]+)+");
     const Words ofTheDisk{"drafts.cpp", "lifecycle.cpp"}; // files whose records are only written to the disk
     Words all;
@@ -154,7 +154,7 @@ TEST_F(Protocol, AnswersHaveAHandler) {
 }
 
 // A request must wait for the answer that the document names, and for no other.
-TEST_F(Protocol, ItsAnswersEndTheWaiting) {
+TEST_F(Protocol, DocumentedAnswersEndTheWaiting) {
     const Words others{"va", "sv", "sack", "pl_mine"}; // the document describes their answers differently
     const std::regex request("`(\\w+) \\{([\\w ]*)\\}"), answer("(?:^ |, or )(?:`(\\w+)|(-|ok))");
     // "-" means that nobody waits for an answer.

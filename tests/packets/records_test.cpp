@@ -6,7 +6,7 @@
 
 struct Records : Store {};
 
-TEST_F(Records, ListsSkipWhatIsBroken) {
+TEST_F(Records, ListsSkipInvalidEntries) {
     applyRec({{"k", "c"}, {"cid", "7"}, {"roles", "5,,x,0,7,"}, {"ovr", "5:8:0;bad;6:1;9:1:2;9:3:4"}});
     const Channel& c = channelOf(7);
     EXPECT_EQ(c.roles, (std::vector<long long>{5, 7}));
@@ -14,7 +14,7 @@ TEST_F(Records, ListsSkipWhatIsBroken) {
     EXPECT_EQ(c.ovr, (std::map<long long, Bits>{{5, {8, 0}}, {9, {3, 4}}}));
 }
 
-TEST_F(Records, ChannelKinds) {
+TEST_F(Records, RecognisesChannelKinds) {
     std::pair<const char*, int> cases[] = {{"text", CH_TEXT},         {"dm", CH_DM}, {"voice", CH_VOICE},
                                            {"category", CH_CATEGORY}, {"", CH_TEXT}, {"DM", CH_TEXT}};
     for (auto [type, kind] : cases) {
@@ -23,7 +23,7 @@ TEST_F(Records, ChannelKinds) {
     }
 }
 
-TEST_F(Records, ARecordClearsWhatItLeavesOut) {
+TEST_F(Records, MissingFieldsAreCleared) {
     applyRec({{"k", "g"}, {"gid", "5"}, {"name", "Moor"}, {"owner", "1"}, {"crown", "0"}, {"boosted", "1"}});
     EXPECT_FALSE(guildOf(5).crown);
     applyRec({{"k", "g"}, {"gid", "5"}, {"name", "Moor"}});
@@ -42,7 +42,7 @@ TEST_F(Records, ARecordClearsWhatItLeavesOut) {
     EXPECT_FALSE(voiceOf(2).mute);
 }
 
-TEST_F(Records, ReadingLeavesNoGhosts) {
+TEST_F(Records, ReadingUnknownIdsCreatesNoRecords) {
     EXPECT_EQ(userOf(99).status, "offline");
     EXPECT_EQ(userOf(99).bcol, -1);
     EXPECT_TRUE(guildOf(99).crown);
@@ -52,7 +52,7 @@ TEST_F(Records, ReadingLeavesNoGhosts) {
     EXPECT_TRUE(g_users.empty() && g_guilds.empty() && g_members.empty() && g_channels.empty());
 }
 
-TEST_F(Records, MyOwnRecord) {
+TEST_F(Records, OwnRecordKeepsFieldsThatOthersDontGet) {
     applyRec({{"k", "u"},
               {"uid", "1"},
               {"name", "other"},
@@ -73,7 +73,7 @@ TEST_F(Records, MyOwnRecord) {
 }
 
 // The profile page shows a colour that isn't saved yet, below a confirmation.
-TEST_F(Records, AnUnsavedBannerColourStays) {
+TEST_F(Records, UnsavedBannerColourStays) {
     ModalState settings;
     settings.kind = Mo::Settings;
     settings.savedBannerColor = 0x111111;
@@ -90,7 +90,7 @@ TEST_F(Records, AnUnsavedBannerColourStays) {
     EXPECT_EQ(g_moStack[0].savedBannerColor, 5);
 }
 
-TEST_F(Records, UnreadChannels) {
+TEST_F(Records, MarksUnreadChannels) {
     const auto told = [](const char* last, const char* ack) {
         applyRec({{"k", "c"}, {"cid", "10"}, {"last", last}, {"ack", ack}});
         return hasUnread(10);
@@ -104,14 +104,14 @@ TEST_F(Records, UnreadChannels) {
     EXPECT_FALSE(told("5", "4"));
     EXPECT_TRUE(told("6", "4"));
     EXPECT_FALSE(told("6", "6")) << "read on another device";
-    EXPECT_FALSE(told("6", "4")) << "read stays read";
+    EXPECT_FALSE(told("6", "4")) << "a read channel must stay read";
 
     EXPECT_TRUE(told("9", "6"));
     messageDeleted(10, 9);
-    EXPECT_FALSE(told("6", "6")) << "it was the only one";
+    EXPECT_FALSE(told("6", "6")) << "the deleted message was the only unread one";
 }
 
-TEST_F(Records, ALateLeaveChangesNothing) {
+TEST_F(Records, OutdatedLeaveIsIgnored) {
     applyRec({{"k", "v"}, {"uid", "2"}, {"cid", "70"}});
     applyRec({{"k", "v"}, {"uid", "2"}, {"cid", "80"}});
     applyRec({{"k", "v"}, {"uid", "2"}, {"on", "0"}, {"cid", "70"}});
@@ -121,7 +121,7 @@ TEST_F(Records, ALateLeaveChangesNothing) {
     EXPECT_EQ(g_voice.count(2), 0u);
 }
 
-TEST_F(Records, AWatchedShareEndsWithItsOwner) {
+TEST_F(Records, WatchingEndsWithTheShare) {
     for (Rec end : {Rec{{"on", "0"}, {"cid", "70"}}, Rec{{"cid", "70"}, {"stream", "0"}}}) {
         applyRec({{"k", "v"}, {"uid", "2"}, {"cid", "70"}, {"stream", "1"}});
         g_watching = 2;
@@ -148,7 +148,7 @@ static void smallServer() {
     for (long long cid : {10, 11, 12}) { g_chan[cid].loaded = true; }
 }
 
-TEST_F(Records, AWholeServerReplacesTheOldOne) {
+TEST_F(Records, WholeServerReplacesTheOldRecords) {
     smallServer();
     receive("guild", {{{"gid", "5"}},
                       {{"k", "g"}, {"gid", "5"}, {"name", "Moor"}},
@@ -165,7 +165,7 @@ TEST_F(Records, AWholeServerReplacesTheOldOne) {
     EXPECT_TRUE(g_channels.count(12) && g_channels.count(13));
 }
 
-TEST_F(Records, ABanTakesChannelsButKeepsTheServer) {
+TEST_F(Records, BanRemovesChannelsButKeepsTheServer) {
     smallServer();
     applyRec({{"k", "g"}, {"gid", "5"}, {"name", "Moor"}, {"locked", "1"}, {"breason", "noise"}});
     EXPECT_EQ(guildOf(5).breason, "noise");
@@ -174,7 +174,7 @@ TEST_F(Records, ABanTakesChannelsButKeepsTheServer) {
     EXPECT_TRUE(g_channels.count(12));
 }
 
-TEST_F(Records, ALiftedBanShowsTheChannelWithWhatWasWrittenMeanwhile) {
+TEST_F(Records, LiftedBanShowsTheChannelWithNewMessages) {
     auto server = [](const char* locked) {
         return Rec{{"k", "g"}, {"gid", "5"}, {"name", "Moor"}, {"locked", locked}};
     };
@@ -197,7 +197,7 @@ TEST_F(Records, ALiftedBanShowsTheChannelWithWhatWasWrittenMeanwhile) {
     }
 }
 
-TEST_F(Records, ARemovedServerLeavesConversations) {
+TEST_F(Records, RemovedServerKeepsConversations) {
     smallServer();
     g_mo.kind = Mo::Confirm; // the notice about the removal
     g_mo.okOnly = true;

@@ -70,7 +70,7 @@ struct Menus : Rights {
 
 } // namespace
 
-TEST_F(Rights, AddUpFromTheRolesOfThatServer) {
+TEST_F(Rights, AddUpFromTheServersRoles) {
     const struct {
         const char* what;
         long long everyone, mine;
@@ -97,7 +97,7 @@ TEST_F(Rights, AddUpFromTheRolesOfThatServer) {
     EXPECT_EQ(g_members.count(12345), 0u);
 }
 
-TEST_F(Rights, InAChannelAreThoseOfItsRecord) {
+TEST_F(Rights, OfAChannelComeFromItsRecord) {
     g_channels[30] = {.gid = HOME, .perms = Perm::SendMessages};
     g_channels[31] = {.peer = WREN, .kind = CH_DM};
     EXPECT_TRUE(canIn(30, Perm::SendMessages | Perm::PinMessages));
@@ -107,7 +107,7 @@ TEST_F(Rights, InAChannelAreThoseOfItsRecord) {
     EXPECT_FALSE(canIn(32, Perm::All));
 }
 
-TEST_F(Rights, EachTickOfARoleBuildsOnTheLastOneUntilItsRecordOrRefusalAndNoLonger) {
+TEST_F(Rights, RoleChangesBuildOnPendingOnes) {
     auto tick = [](long long rid, bool on) {
         changeRole(HOME, WREN, rid, on);
         return sent().at(0).g("rids");
@@ -139,7 +139,7 @@ TEST_F(Rights, EachTickOfARoleBuildsOnTheLastOneUntilItsRecordOrRefusalAndNoLong
     EXPECT_TRUE(sent().empty());
 }
 
-TEST_F(Rights, ATickOfARoleBuildsOnTheLastOneHoweverLateTheAnswersAre) {
+TEST_F(Rights, RoleChangesBuildOnPendingOnesWhenAnswersAreLate) {
     auto tick = [](long long rid) {
         changeRole(HOME, WREN, rid, true);
         return sent().at(0).g("rids");
@@ -213,7 +213,7 @@ TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
     g_profiles.clear();
 }
 
-TEST_F(Menus, FollowARoleAtOnce) {
+TEST_F(Menus, FollowRoleChangesImmediately) {
     auto roleWith = [](long long perms) {
         receive("sync", {{{"k", "r"},
                           {"rid", std::to_string(MINE)},
@@ -230,7 +230,7 @@ TEST_F(Menus, FollowARoleAtOnce) {
     EXPECT_EQ(moderation(), "");
 }
 
-TEST_F(Menus, OfServersAndChannelsFollowTheRights) {
+TEST_F(Menus, OfServersAndChannelsFollowPermissions) {
     g_channels[30] = {.gid = HOME, .name = "tides"};
     g_channels[31] = {.gid = HOME, .name = "Boats", .kind = CH_CATEGORY};
     auto server = [] { guildMenu(HOME); };
@@ -272,7 +272,7 @@ TEST_F(Menus, OfServersAndChannelsFollowTheRights) {
     EXPECT_EQ(g_channels.count(99), 0u);
 }
 
-TEST_F(Menus, TakeOneServerOutOfTheNoticesAndPutItBack) {
+TEST_F(Menus, SwitchNoticesOfOneServerOffAndOn) {
     g_guilds[8] = g_guilds[9] = {.name = "Elsewhere"};
     const Prefs before = g_prefs;
     g_prefs.srvmode = 0;
@@ -282,6 +282,6 @@ TEST_F(Menus, TakeOneServerOutOfTheNoticesAndPutItBack) {
     EXPECT_EQ(g_prefs.srvlist, (std::set<long long>{8, 9}));
     choose("Desktop notifications"); // the menu is still open
     EXPECT_EQ(g_prefs.srvlist, (std::set<long long>{HOME, 8, 9}));
-    EXPECT_EQ(g_prefs.srvmode, 0) << "those that I join later, too";
+    EXPECT_EQ(g_prefs.srvmode, 0) << "servers that I join later must be included";
     g_prefs = before;
 }

@@ -19,7 +19,7 @@ namespace {
 constexpr long long HOME = 7, WREN = 2;
 constexpr int ROW_LEFT = 96, ROW_RIGHT = 344; // next to the rail
 
-struct Column : Store {
+struct Sidebar : Store {
     Canvas canvas{1000, 700};
     std::map<std::wstring, RECT> texts;
 
@@ -91,7 +91,7 @@ struct Column : Store {
 
 } // namespace
 
-TEST_F(Column, AButtonInARowKeepsTheClick) {
+TEST_F(Sidebar, ButtonInARowDoesNotSelectTheRow) {
     press(ROW_RIGHT - 19, rowOf(L"boats")); // the gear, shown under the pointer
     EXPECT_EQ(g_mo.kind, Mo::ChannelSettings);
     EXPECT_EQ(g_mo.target, 31);
@@ -106,7 +106,7 @@ TEST_F(Column, AButtonInARowKeepsTheClick) {
     EXPECT_EQ(heard(), "voice_join");
 }
 
-TEST_F(Column, ARowThatStaysWhereItIsIsSelectedAndAsksForItsMessagesOnce) {
+TEST_F(Sidebar, RowDroppedAtItsPlaceIsSelected) {
     const struct {
         int dx, dy;
         const char* sent;
@@ -120,7 +120,7 @@ TEST_F(Column, ARowThatStaysWhereItIsIsSelectedAndAsksForItsMessagesOnce) {
 }
 
 // Hidden channels of the same category have places there, too.
-TEST_F(Column, TheOpenRowOfAFoldedCategoryStaysWhereItIs) {
+TEST_F(Sidebar, RowDroppedAtItsPlaceInAFoldedCategoryStays) {
     add(40, "Docks", CH_CATEGORY);
     for (long long cid : {41, 42, 43}) add(cid, cid == 41 ? "cranes" : "more", CH_TEXT, 40);
     add(50, "Quay", CH_CATEGORY);
@@ -129,10 +129,10 @@ TEST_F(Column, TheOpenRowOfAFoldedCategoryStaysWhereItIs) {
     press(ROW_LEFT + 60, rowOf(L"cranes"), 0, 9);
     press(ROW_LEFT + 60, rowOf(L"Quay"), 0, 9);
     EXPECT_EQ(heard(), "history");
-    EXPECT_TRUE(g_collapsed.count(50)) << "a click";
+    EXPECT_TRUE(g_collapsed.count(50)) << "this was a click";
 }
 
-TEST_F(Column, TheListMovesOnUnderARowThatIsHeldAtItsEdge) {
+TEST_F(Sidebar, DraggingToTheEdgeScrollsTheList) {
     for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
     auto hold = [&](int from, int to) {
         frame();
@@ -146,11 +146,11 @@ TEST_F(Column, TheListMovesOnUnderARowThatIsHeldAtItsEdge) {
     };
     const int end = g_H - 68;
     EXPECT_GT(hold(300, end - 5), 0);
-    EXPECT_EQ(hold(end - 20, end - 10), 0) << "the hand has slipped";
+    EXPECT_EQ(hold(end - 20, end - 10), 0) << "the pointer has hardly moved";
     EXPECT_LT(hold(300, 120), 0);
 }
 
-TEST_F(Column, TwoQuickDropsBothCount) {
+TEST_F(Sidebar, SecondDropBuildsOnTheFirst) {
     add(33, "reefs", CH_TEXT);
     auto drop = [this](const wchar_t* name, const wchar_t* over) {
         const int from = rowOf(name), to = rowOf(over) - 12;
@@ -166,7 +166,7 @@ TEST_F(Column, TwoQuickDropsBothCount) {
 }
 
 // A folded category shows only the open channel. When another one opens, its row disappears and others move up.
-TEST_F(Column, ADoubleClickOpensOneChannel) {
+TEST_F(Sidebar, DoubleClickOpensOneChannel) {
     add(40, "Docks", CH_CATEGORY);
     add(41, "cranes", CH_TEXT, 40);
     add(50, "Quay", CH_CATEGORY);
@@ -182,7 +182,7 @@ TEST_F(Column, ADoubleClickOpensOneChannel) {
     EXPECT_EQ(heard(), "history");
 }
 
-TEST_F(Column, TheFiguresOfALargeServerAreNotCutOff) {
+TEST_F(Sidebar, MemberCountsAreNotCutOff) {
     for (int members : {2, 22, 2000}) {
         for (long long uid = 1; uid <= members; uid++) {
             g_members[HOME][uid];
@@ -199,7 +199,7 @@ TEST_F(Column, TheFiguresOfALargeServerAreNotCutOff) {
     }
 }
 
-TEST_F(Column, AMutedChannelKeepsItsMentionsButNoMark) {
+TEST_F(Sidebar, MutedChannelShowsMentionsButNoUnreadMark) {
     auto marked = [this] { // the mark left of the row
         return canvas.at(ROW_LEFT - 6, rowOf(L"boats")) == C.text;
     };
@@ -214,7 +214,7 @@ TEST_F(Column, AMutedChannelKeepsItsMentionsButNoMark) {
     }
 }
 
-TEST_F(Column, AFoldedCategoryShowsWhereIAm) {
+TEST_F(Sidebar, FoldedCategoryShowsTheOpenChannelAndTheCall) {
     add(40, "Boats", CH_CATEGORY);
     for (long long cid : {30, 31, 32}) g_channels[cid].parent = 40;
     add(33, "quay", CH_VOICE, 40);
@@ -229,7 +229,7 @@ TEST_F(Column, AFoldedCategoryShowsWhereIAm) {
     rowOf(L"quay");
 }
 
-TEST_F(Column, TheOpenChannelIsInView) {
+TEST_F(Sidebar, OpenedChannelIsScrolledIntoView) {
     for (long long cid = 100; cid < 300; cid++) add(cid, cid == 250 ? "reef" : "more", CH_TEXT);
     frame();
     g_selChan = 250; // opened from a notice, or by returning to another server
@@ -238,10 +238,10 @@ TEST_F(Column, TheOpenChannelIsInView) {
     EXPECT_TRUE(at > 150 && at < g_H - 100) << at;
     g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 0;
     frame();
-    EXPECT_FALSE(texts.count(L"reef")) << "whoever scrolls on is not held";
+    EXPECT_FALSE(texts.count(L"reef")) << "the user must be able to scroll away";
 }
 
-TEST_F(Column, AScrolledListStaysWhereItIsWhileOthersComeAndGo) {
+TEST_F(Sidebar, ScrolledListsStayWhenPeopleComeAndGo) {
     for (long long cid = 100; cid < 105; cid++) add(cid, "room", CH_VOICE);
     add(110, "Docks", CH_CATEGORY);
     for (long long cid = 111; cid < 150; cid++) add(cid, cid == 125 ? "reef" : "more", CH_TEXT, 110);
@@ -271,7 +271,7 @@ TEST_F(Column, AScrolledListStaysWhereItIsWhileOthersComeAndGo) {
     EXPECT_EQ(people(), member);
 }
 
-TEST_F(Column, AServerThatIsOpenedOnceMoreShowsItsListsFromTheTop) {
+TEST_F(Sidebar, ReopenedServerShowsItsListsFromTheTop) {
     for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
     for (long long uid = 1; uid < 200; uid++) g_members[HOME][uid] = {};
     peopleChanged();
@@ -287,7 +287,7 @@ TEST_F(Column, AServerThatIsOpenedOnceMoreShowsItsListsFromTheTop) {
     EXPECT_EQ(scrolled(), std::pair(0.0f, 0.0f));
 }
 
-TEST_F(Column, AConversationIsFollowedToTheTopOnlyByWhoeverWritesInIt) {
+TEST_F(Sidebar, ListScrollsToTheConversationOnlyWhenTheUserWrites) {
     for (long long cid = 100; cid < 130; cid++) g_channels[cid] = {.peer = cid, .last = 1000 - cid, .kind = CH_DM};
     g_selGuild = 0;
     g_selChan = 115;
@@ -301,10 +301,10 @@ TEST_F(Column, AConversationIsFollowedToTheTopOnlyByWhoeverWritesInIt) {
     g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
     frame();
     EXPECT_GT(writes(WREN, 1001), 700);
-    EXPECT_LT(writes(g_me.id, 1002), 200) << "he answers";
+    EXPECT_LT(writes(g_me.id, 1002), 200) << "the user answers";
     g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
     frame();
-    EXPECT_EQ(writes(g_me.id, 1003), 700) << "he has scrolled on";
+    EXPECT_EQ(writes(g_me.id, 1003), 700) << "the user has scrolled since";
     g_chan[115].msgs.pop_back();
     writes(WREN, 1004);
     g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
@@ -313,7 +313,7 @@ TEST_F(Column, AConversationIsFollowedToTheTopOnlyByWhoeverWritesInIt) {
     EXPECT_EQ(g_scroll[SCROLL_SIDEBAR], 700);
 }
 
-TEST_F(Column, AScrolledListOfPeopleRestsAtEveryScale) {
+TEST_F(Sidebar, ScrolledMemberListStaysAtEveryScale) {
     for (long long uid = 1; uid < 200; uid++) {
         g_members[HOME][uid] = {};
         g_users[uid] = {.name = std::to_string(1000 + uid), .status = uid % 2 ? "online" : "offline"};
@@ -333,7 +333,7 @@ TEST_F(Column, AScrolledListOfPeopleRestsAtEveryScale) {
 }
 
 // Three categories of ten channels. The heading of the second one is cut, but only the blank above its name.
-TEST_F(Column, WhatIsFoldedOrDroppedAtTheUpperEdgeStaysInSight) {
+TEST_F(Sidebar, RowsFoldedOrDroppedAtTheTopEdgeStayVisible) {
     for (long long cid = 100; cid < 133; cid++)
         cid % 11 == 1 ? add(cid, "Docks", CH_CATEGORY) : add(cid, "more", CH_TEXT, cid - (cid - 1) % 11);
     for (long long cid = 133; cid < 160; cid++) add(cid, "more", CH_TEXT, 122);
@@ -363,7 +363,7 @@ TEST_F(Column, WhatIsFoldedOrDroppedAtTheUpperEdgeStaysInSight) {
     EXPECT_GE(placeOf(122), top);
 }
 
-TEST_F(Column, AnUnfoldedCategoryStaysUnderTheHand) {
+TEST_F(Sidebar, UnfoldedCategoryStaysUnderThePointer) {
     add(40, "Docks", CH_CATEGORY);
     for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT, 40);
     g_collapsed = {40};
@@ -374,7 +374,7 @@ TEST_F(Column, AnUnfoldedCategoryStaysUnderTheHand) {
     EXPECT_EQ(rowOf(L"Docks"), row);
 }
 
-TEST_F(Column, ARefusedDropIsForgotten) {
+TEST_F(Sidebar, ScrolledListStaysAfterARefusedDrop) {
     add(40, "Docks", CH_CATEGORY);
     for (long long cid = 100; cid < 140; cid++) add(cid, cid == 130 ? "reef" : "more", CH_TEXT, 40);
     add(99, "quay", CH_TEXT, 40);
@@ -386,7 +386,7 @@ TEST_F(Column, ARefusedDropIsForgotten) {
     EXPECT_EQ(rowOf(L"reef"), row);
 }
 
-TEST_F(Column, ANewConnectionLeavesTheConversationsWhereTheyAre) {
+TEST_F(Sidebar, NewConnectionKeepsTheScrollPosition) {
     std::vector<Rec> records{{{"k", "g"}, {"gid", "7"}, {"name", "Home"}}};
     for (int cid = 100; cid < 140; cid++)
         records.push_back({{"k", "c"}, {"cid", std::to_string(cid)}, {"type", "dm"}, {"peer", std::to_string(cid)}});
@@ -399,7 +399,7 @@ TEST_F(Column, ANewConnectionLeavesTheConversationsWhereTheyAre) {
     EXPECT_EQ(g_scroll[SCROLL_SIDEBAR], 700);
 }
 
-TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {
+TEST_F(Sidebar, RowsBelowTheListTakeDropsButNoClicks) {
     for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
     frame();
     int end = g_H - 68, crossing = 0;
@@ -410,7 +410,7 @@ TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {
     EXPECT_GT(g_sideSlots.back().top, g_H);
 }
 
-TEST_F(Column, VoiceComesAfterTextAndServersInTheSavedOrder) {
+TEST_F(Sidebar, VoiceChannelsFollowTextAndServersKeepTheSavedOrder) {
     g_channels[32].pos = -5;
     g_channels[31].pos = 1;
     add(50, "under text", CH_TEXT, 30);

@@ -57,7 +57,7 @@ struct Social : testing::Test {
 
 } // namespace
 
-TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
+TEST_F(Social, FriendsCanWriteAndBlockedPeopleCannot) {
     Person one(mirasHome, here()), other(tovisHome, here());
     one.press("Add friend");
     one.fill("Add someone with their Quorvel username.", "tovi");
@@ -98,7 +98,7 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
     EXPECT_FALSE(one.find("Hello?"));
 }
 
-TEST_F(Social, ARoleThatIsTakenAwayTakesItsMenuRowsAlong) {
+TEST_F(Social, RemovedRoleRemovesItsMenuRows) {
     Standin::Id wren = service.addUser("wren"), gid = service.addServer("Harbour", mira);
     service.addRole(gid, "Crew");
     const long long KICK = 0x20, CHANNELS = 0x8;

@@ -6,7 +6,7 @@
 #include "platform/support.h"
 #include "store/prefs.h"
 
-TEST(AccountLists, EachAccountFindsItsOwnAgain) {
+TEST(AccountLists, EachAccountKeepsItsOwn) {
     Folder home;
     Variable where("HOME", home.path.c_str());
     g_prefs = {};
@@ -27,7 +27,7 @@ TEST(AccountLists, EachAccountFindsItsOwnAgain) {
     EXPECT_TRUE(g_prefs.dmpeople.empty());
     EXPECT_EQ(g_prefs.theme, 1);
     EXPECT_EQ(g_prefs.gmprev, "");
-    EXPECT_FALSE(g_prefs.game) << "nobody else has asked for it";
+    EXPECT_FALSE(g_prefs.game) << "only the other account has switched it on";
     g_prefs.mchans = {9};
 
     usePrefsOf(5);

@@ -7,7 +7,7 @@
 
 #include "ui/format.h"
 
-TEST(Clock, AMessageTellsWhatTimeItIs) {
+TEST(Clock, MessagesCorrectAWrongClock) {
     const struct {
         const char* what;
         long long ahead; // seconds by which the service's clock is ahead of ours
@@ -31,7 +31,7 @@ TEST(Clock, AMessageTellsWhatTimeItIs) {
 }
 
 // The day after a Sunday of 23 hours, and the end of a Sunday of 25 hours.
-TEST(Clock, YesterdayIsTheDayBeforeHoweverLongTheDaysAre) {
+TEST(Clock, YesterdayIsRightWhenDaylightSavingChanges) {
     const std::pair<tm, tm> cases[] = {
         {{.tm_min = 30, .tm_mday = 30, .tm_mon = 2, .tm_year = 137, .tm_isdst = -1},
          {.tm_hour = 12, .tm_mday = 29, .tm_mon = 2, .tm_year = 137, .tm_isdst = -1}},

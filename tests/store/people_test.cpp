@@ -8,7 +8,7 @@
 #include "store/records.h"
 
 // After any changes, the list must be equal to a newly sorted one.
-TEST(PeopleInOrder, FollowsWhoComesChangesAndGoes) {
+TEST(PeopleInOrder, StaysSortedWhenPeopleChange) {
     g_users.clear();
     peopleChanged();
     auto keyOf = [](long long uid) { return userOf(uid).name; };

@@ -17,7 +17,7 @@ static std::string lineOf(const Prefs& p, const std::string& key) {
 }
 
 // What a hand-edited or old file contains, and what the next save writes.
-TEST(Prefs, TakeFromALineOnlyWhatMakesSense) {
+TEST(Prefs, InvalidValuesAreReplaced) {
     const struct {
         const char *text, *key, *saved;
     } cases[] = {
@@ -61,7 +61,7 @@ TEST(Prefs, TakeFromALineOnlyWhatMakesSense) {
     }
 }
 
-TEST(Prefs, ComeBackAsTheyWereSaved) {
+TEST(Prefs, AreReadAsTheyWereSaved) {
     Prefs p;
     Prefs defaults;
     readPrefs(prefsText(p), defaults);
@@ -81,7 +81,7 @@ TEST(Prefs, ComeBackAsTheyWereSaved) {
     EXPECT_EQ(prefsText(p), changed);
 }
 
-TEST(Prefs, KeepTheirPointWhereTheUserWritesACommaAndTheirFileWhenTheDiskIsFull) {
+TEST(Prefs, UseADecimalPointAndSurviveAFullDisk) {
     Folder home;
     Variable where("HOME", home.path.c_str());
     const char* const FILE = "Library/Application Support/Quorvel/settings.ini";

@@ -13,7 +13,7 @@ struct ChannelSettings : Harbour {
     }
 };
 
-TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
+TEST_F(ChannelSettings, SaveSendsOnlyTheNecessaryPackets) {
     channel(TIDES, {{"ovr", "51:1024:0;52:0:0"}, {"roles", "53"}});
     edit(TIDES, "Permissions");
     click("Overview");
@@ -30,7 +30,7 @@ TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
     click("No category");
     click("Docks");
     click("Permissions");
-    EXPECT_TRUE(find("Slowmode")) << "Save is for the page that one sees";
+    EXPECT_TRUE(find("Slowmode")) << "the page must stay until its changes are saved";
     click("Save");
     EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=tides parent=32 priv=0 ro=0 roles=53 slow=60 "
                        "topic=High 🌊\nand low");
@@ -60,11 +60,11 @@ TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
     EXPECT_EQ(heard(), "channel_perms cid=30");
     channel(TIDES, {{"ovr", ""}});
     answer("ok", "channel_perms");
-    EXPECT_TRUE(g_toasts.empty()) << "a notice without a word";
+    EXPECT_TRUE(g_toasts.empty()) << "an empty notice";
     EXPECT_FALSE(barShows());
 }
 
-TEST_F(ChannelSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
+TEST_F(ChannelSettings, SaveKeepsWhatOthersChangedMeanwhile) {
     channel(TIDES, {{"ovr", "50:0:1024;51:1024:0"}, {"parent", "32"}});
     edit(TIDES);
     channel(TIDES, {{"priv", "1"}, {"roles", "52"}, {"topic", "Secret"}, {"ovr", "50:0:1024"}, {"parent", "0"}});
@@ -107,7 +107,7 @@ TEST_F(ChannelSettings, EachKindHasItsOwnRows) {
     EXPECT_EQ(heard(), "channel_update cid=31 limit=99 name=Jetty parent=0 priv=0 ro=0 roles= slow=0 topic=unseen");
 }
 
-TEST_F(ChannelSettings, OverridesOfRightsThatILackStayAsTheyAre) {
+TEST_F(ChannelSettings, OverridesOfMissingPermissionsCannotBeChanged) {
     demote(Perm::ManageChannels);
     channel(TIDES, {{"ovr", "50:" + n(Perm::ManageMessages) + ":" + n(Perm::SendMessages)}});
     edit(TIDES, "Permissions");
@@ -120,7 +120,7 @@ TEST_F(ChannelSettings, OverridesOfRightsThatILackStayAsTheyAre) {
     EXPECT_EQ(heard(), "channel_perms cid=30 | allow=256 deny=0 rid=50");
 }
 
-TEST_F(ChannelSettings, WhoWouldLockHimselfOutIsAskedFirst) {
+TEST_F(ChannelSettings, LockingYourselfOutNeedsConfirmation) {
     demote(Perm::ManageChannels);
     edit(TIDES, "Permissions");
     click("Private channel");
@@ -145,7 +145,7 @@ TEST_F(ChannelSettings, WhoWouldLockHimselfOutIsAskedFirst) {
     EXPECT_TRUE(find("Lock yourself out of tides?"));
 }
 
-TEST_F(ChannelSettings, TheNoticeOfOneSaveLeavesTheNextWithinReach) {
+TEST_F(ChannelSettings, NoticeDoesNotCoverTheSaveButton) {
     edit(TIDES);
     answer("ok", "channel_update", "Saved");
     ASSERT_EQ(g_toasts.size(), 1u);
@@ -155,7 +155,7 @@ TEST_F(ChannelSettings, TheNoticeOfOneSaveLeavesTheNextWithinReach) {
     EXPECT_LT(notice.bottom, toScreen(*find("Save")).top);
 }
 
-TEST_F(ChannelSettings, TheyEndWithTheChannelOrMyRightToIt) {
+TEST_F(ChannelSettings, CloseWithTheChannelOrTheLastPermission) {
     edit(TIDES);
     fill(FIELD_CHANNEL_NAME, "ebb");
     click("Delete channel");
@@ -175,7 +175,7 @@ TEST_F(ChannelSettings, TheyEndWithTheChannelOrMyRightToIt) {
     click("Off");
     demote(Perm::Kick);
     EXPECT_EQ(g_mo.kind, Mo::None);
-    EXPECT_FALSE(find("1 minute")) << "the open list goes with them";
+    EXPECT_FALSE(find("1 minute")) << "the open list must close, too";
 
     server({{"owner", n(ME)}});
     edit(TIDES);

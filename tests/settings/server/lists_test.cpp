@@ -27,7 +27,7 @@ struct Lists : Harbour {
     }
 };
 
-TEST_F(Lists, MembersAreFoundByNameAndRoleAndFollowTheRecords) {
+TEST_F(Lists, MembersAreFilteredByNameAndRole) {
     member(WREN, n(CREW));
     open("Members");
     EXPECT_TRUE(find("4 people in Harbour"));
@@ -54,7 +54,7 @@ TEST_F(Lists, MembersAreFoundByNameAndRoleAndFollowTheRecords) {
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
 }
 
-TEST_F(Lists, OfNamesakesTheRightOneIsBannedAndTheNextOneIsStillFound) {
+TEST_F(Lists, BansTheRightOneOfMembersWithEqualNames) {
     display(OWL, "wren");
     open("Members");
     fill(FIELD_SETTINGS_SEARCH, "wren");
@@ -95,7 +95,7 @@ TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
     EXPECT_EQ(heard(), "");
 }
 
-TEST_F(Lists, OfThousandsOfMembersOnlyThoseInSightArePainted) {
+TEST_F(Lists, OnlyVisibleMembersArePainted) {
     std::vector<Rec> crowd;
     for (int uid = 1000; uid < 3000; uid++) {
         crowd.push_back({{"k", "u"}, {"uid", n(uid)}, {"name", "p" + n(uid)}, {"avatar", "a" + n(uid)}});
@@ -113,7 +113,7 @@ TEST_F(Lists, OfThousandsOfMembersOnlyThoseInSightArePainted) {
 
     const int row = find("p2000")->top;
     tell("remove", {{{"k", "m"}, {"gid", n(GID)}, {"uid", "1500"}}});
-    EXPECT_EQ(find("p2000")->top, row) << "whoever leaves above moves nobody in sight";
+    EXPECT_EQ(find("p2000")->top, row) << "people who leave above must not move visible rows";
     scrollTo(1e6f);
     const int last = find("p2999")->top;
     member(1500, "");
@@ -123,10 +123,10 @@ TEST_F(Lists, OfThousandsOfMembersOnlyThoseInSightArePainted) {
     scrollTo(3);
     fill(FIELD_SETTINGS_SEARCH, "p29");
     fill(FIELD_SETTINGS_SEARCH, "");
-    EXPECT_TRUE(find("p1000")) << "what is searched for shows from its top";
+    EXPECT_TRUE(find("p1000")) << "after a search the list must start at the top";
 }
 
-TEST_F(Lists, AListCountsOnlyOnItsOwnTabAndIsAskedForAgainAfterALostConnection) {
+TEST_F(Lists, ListsStayOnTheirTabAndReloadAfterALostConnection) {
     open();
     go("Bans");
     go("Invites");
@@ -148,7 +148,7 @@ TEST_F(Lists, AListCountsOnlyOnItsOwnTabAndIsAskedForAgainAfterALostConnection) 
     EXPECT_EQ(heard(), "");
 }
 
-TEST_F(Lists, ARefusedListDoesNotPassForAnEmptyOne) {
+TEST_F(Lists, RefusedListIsNotShownAsEmpty) {
     open();
     for (auto [tab, list, empty] : {std::tuple{"Invites", "invites", "No active invites."},
                                     {"Bans", "bans", "No one is banned."},
@@ -162,7 +162,7 @@ TEST_F(Lists, ARefusedListDoesNotPassForAnEmptyOne) {
     }
 }
 
-TEST_F(Lists, ALongAppealIsShownWholeAndALongReasonInATooltipThatFitsTheWindow) {
+TEST_F(Lists, LongAppealIsShownWholeAndLongReasonInATooltip) {
     std::string plea;
     for (int i = 0; i < 40; i++) plea += "I am very sorry. ";
     open("Bans");
@@ -183,7 +183,7 @@ TEST_F(Lists, ALongAppealIsShownWholeAndALongReasonInATooltipThatFitsTheWindow) 
     picture("server_long_appeal");
 }
 
-TEST_F(Lists, InvitesTellTheirUsesAndTheirEndAndCanBeRevoked) {
+TEST_F(Lists, InvitesShowTheirUsesAndEndAndCanBeRevoked) {
     open("Invites");
     const std::pair<std::string, const char*> ends[] = {{"", "never"},
                                                         {in(11 * 365 * 86400LL), "never"},
@@ -204,7 +204,7 @@ TEST_F(Lists, InvitesTellTheirUsesAndTheirEndAndCanBeRevoked) {
     EXPECT_EQ(heard(), "invite_delete code=abc\ninvites_get gid=7\ninvite_create gid=7");
 }
 
-TEST_F(Lists, BansSayWhenTheyEndAndAreFetchedAgainAfterADecision) {
+TEST_F(Lists, BansShowTheirEndAndReloadAfterADecision) {
     open("Bans");
     tell("bans", {{},
                   {{"uid", "9"}, {"name", "nightowl"}},
@@ -230,7 +230,7 @@ TEST_F(Lists, BansSayWhenTheyEndAndAreFetchedAgainAfterADecision) {
     EXPECT_EQ(heard(), "unban gid=7 uid=9\nbans_get gid=7");
 }
 
-TEST_F(Lists, TheAuditLogSpeaksInSentencesAndIsFetchedAgainAfterAnUndo) {
+TEST_F(Lists, AuditLogHasSentencesAndReloadsAfterUndo) {
     open("Audit log");
     tell("audit", {{},
                    {{"id", "4"}, {"action", "channel_update"}, {"aname", "wren"}, {"tname", "tides"}, {"can", "1"}},
@@ -247,7 +247,7 @@ TEST_F(Lists, TheAuditLogSpeaksInSentencesAndIsFetchedAgainAfterAnUndo) {
 }
 
 // Between the two clicks the next row moves under the pointer.
-TEST_F(Lists, ADoubleClickActsOnOneRow) {
+TEST_F(Lists, DoubleClickActsOnOneRow) {
     open("Bans");
     auto banned = [this](int first) {
         std::vector<Rec> all{{}};
@@ -264,10 +264,10 @@ TEST_F(Lists, ADoubleClickActsOnOneRow) {
 
     go("Welcome");
     doubleClick(middle(*find("Join messages")), [] {});
-    EXPECT_FALSE(g_mo.wlJoinOn) << "a switch goes on and off again";
+    EXPECT_FALSE(g_mo.wlJoinOn) << "two clicks switch it on and off again";
 }
 
-TEST_F(Lists, AnOlderPageThatWasAskedForTwiceIsListedOnce) {
+TEST_F(Lists, OlderPageRequestedTwiceIsListedOnce) {
     open("Audit log");
     tell("audit", entries({{"more", "1"}}, 6, 4));
     click("Load older");
@@ -278,7 +278,7 @@ TEST_F(Lists, AnOlderPageThatWasAskedForTwiceIsListedOnce) {
     EXPECT_FALSE(find("Load older"));
 }
 
-TEST_F(Lists, WhoHasLoadedOlderEntriesStaysThereAfterAnUndo) {
+TEST_F(Lists, UndoKeepsOlderEntriesAndTheScrollPosition) {
     open("Audit log");
     auto page = [](Rec head, int newest, int oldest) {
         std::vector<Rec> all = entries(std::move(head), newest, oldest);

@@ -8,7 +8,7 @@
 
 using ServerSettings = Harbour;
 
-TEST_F(ServerSettings, NothingDiffersJustByLooking) {
+TEST_F(ServerSettings, OpeningPagesChangesNothing) {
     server({{"ar", "52,51"}, {"jon", "1"}, {"jcid", "30"}, {"jmsg", "Ahoy 👋 {user}"}, {"boosted", "1"}});
     open();
     for (const char* tab : {"Overview", "Roles", "Members", "Invites", "Bans", "Welcome", "Plugins", "Audit log"}) {
@@ -24,7 +24,7 @@ TEST_F(ServerSettings, NothingDiffersJustByLooking) {
     EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Old Harbour");
 }
 
-TEST_F(ServerSettings, APageTurnsWhenItsEditsAreSavedAndTheBarGoesWithTheAnswer) {
+TEST_F(ServerSettings, PageStaysUntilItsChangesAreSaved) {
     open();
     fill(FIELD_GUILD_NAME, "Haven");
     fill(FIELD_GUILD_TEXT, "Boats");
@@ -48,7 +48,7 @@ TEST_F(ServerSettings, APageTurnsWhenItsEditsAreSavedAndTheBarGoesWithTheAnswer)
     EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Haven");
 }
 
-TEST_F(ServerSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
+TEST_F(ServerSettings, SaveKeepsWhatOthersChangedMeanwhile) {
     open();
     fill(FIELD_GUILD_NAME, "Haven");
     server({{"desc", "Boats"}});
@@ -70,7 +70,7 @@ TEST_F(ServerSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
     EXPECT_EQ(heard(), "guild_welcome ar=51 gid=7 jcid=30 jmsg=Ahoy jon=1 lcid=30 lmsg= lon=1");
 }
 
-TEST_F(ServerSettings, WhatTheServiceHasTidiedIsSaved) {
+TEST_F(ServerSettings, TextTidiedByTheServiceCountsAsSaved) {
     open();
     fill(FIELD_GUILD_NAME, "Harbour ");
     click("Save");
@@ -94,7 +94,7 @@ TEST_F(ServerSettings, WhatTheServiceHasTidiedIsSaved) {
     EXPECT_TRUE(barShows());
 }
 
-TEST_F(ServerSettings, TabReachesFieldsThatAreOutOfSight) {
+TEST_F(ServerSettings, TabReachesFieldsOutsideTheView) {
     resize(940, 640);
     open("Plugins");
     tell("pl_server", {{{"gid", "7"}, {"owner", "1"}}});
@@ -108,7 +108,7 @@ TEST_F(ServerSettings, TabReachesFieldsThatAreOutOfSight) {
     EXPECT_EQ(GetFocus(), g_f[FIELD_STORAGE].hwnd);
 }
 
-TEST_F(ServerSettings, OfflineAListSaysSoAndRests) {
+TEST_F(ServerSettings, ListShowsThatTheClientIsOffline) {
     open();
     g_net.state = NET_DOWN;
     g_reducedMotion = false;
@@ -117,7 +117,7 @@ TEST_F(ServerSettings, OfflineAListSaysSoAndRests) {
     EXPECT_TRUE(eventually([this] { return frame(), !g_animating; }, 10000));
 }
 
-TEST_F(ServerSettings, AnIconGoesOutWithTheStoredNameNotTheTypedOne) {
+TEST_F(ServerSettings, IconIsSentWithTheSavedNameNotTheTypedOne) {
     Folder tools;
     std::string png = tools.path + "/icon.png", chooser = tools.path + "/zenity";
     cairo_surface_t* picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 30);
@@ -152,7 +152,7 @@ TEST_F(ServerSettings, AnIconGoesOutWithTheStoredNameNotTheTypedOne) {
     EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 name=Typed\nguild_update desc=Boats gid=7 icon= name=Typed");
 }
 
-TEST_F(ServerSettings, TheCrownSwitchesAtOnceAndGoesBackWhenRefused) {
+TEST_F(ServerSettings, CrownSwitchesImmediatelyAndGoesBackWhenRefused) {
     open();
     click("Show the owner crown");
     click("Show the owner crown");
@@ -163,7 +163,7 @@ TEST_F(ServerSettings, TheCrownSwitchesAtOnceAndGoesBackWhenRefused) {
     EXPECT_EQ(heard(), "guild_crown gid=7 show=0");
 }
 
-TEST_F(ServerSettings, DeletingTakesBothRightsByNameUntilTheLastClick) {
+TEST_F(ServerSettings, DeletingNeedsBothPermissionsUntilTheLastClick) {
     open();
     for (auto [rights, may] : {std::pair<long long, bool>{Perm::Administrator, false},
                                {Perm::DeleteServer, false},
@@ -182,7 +182,7 @@ TEST_F(ServerSettings, DeletingTakesBothRightsByNameUntilTheLastClick) {
     EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
 }
 
-TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndLeaveWhatWasEdited) {
+TEST_F(ServerSettings, LostPermissionHidesItsTabAndKeepsChanges) {
     demote(Perm::ManageServer | Perm::ViewAudit);
     open("Audit log");
     demote(Perm::ManageServer);
@@ -201,7 +201,7 @@ TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndLeaveWhatWasEdited) {
     EXPECT_EQ(g_mo.kind, Mo::None);
 }
 
-TEST_F(ServerSettings, PagesThatCanOnlyBeReadSaySo) {
+TEST_F(ServerSettings, ReadOnlyPagesNameTheMissingPermission) {
     demote(Perm::Ban);
     open();
     for (auto [tab, right] : {std::pair{"Overview", "Manage server"},
@@ -238,7 +238,7 @@ TEST_F(ServerSettings, WelcomeSendsAllItsSettingsAndPreviewsTheMessage) {
     EXPECT_FALSE(find("Crew") || find("Announcement channel") || barShows());
 }
 
-TEST_F(ServerSettings, AFieldAtTheFootKeepsTheKeyboardWhenItsFirstLetterBringsTheBar) {
+TEST_F(ServerSettings, FieldKeepsFocusWhenTheSaveBarAppears) {
     server({{"jon", "1"}, {"lon", "1"}});
     resize(940, 640);
     open("Welcome");
@@ -250,7 +250,7 @@ TEST_F(ServerSettings, AFieldAtTheFootKeepsTheKeyboardWhenItsFirstLetterBringsTh
     EXPECT_LT(g_f[FIELD_LEAVE_TEXT].curRect.bottom, g_H - 74);
 }
 
-TEST_F(ServerSettings, WhatHasScrolledUnderTheHeadingTakesNoClickAndAnErrorStaysInSight) {
+TEST_F(ServerSettings, ControlsUnderTheHeadingTakeNoClickAndErrorsStayVisible) {
     server({{"jon", "1"}, {"lon", "1"}});
     resize(940, 640);
     open("Welcome");

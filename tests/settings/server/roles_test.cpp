@@ -16,7 +16,7 @@ struct Roles : Harbour {
     enum { DELETE_ROLE = 40, MOVE_DOWN = 76, MOVE_UP = 112 };
 };
 
-TEST_F(Roles, ARoleIsEditedAsACopyAndNoOtherIsSelectedMeanwhile) {
+TEST_F(Roles, EditedRoleStaysSelectedAndUnchangedUntilSaved) {
     server({{"boosted", "1"}});
     open("Roles");
     EXPECT_TRUE(find("Edit role: Captain"));
@@ -45,7 +45,7 @@ TEST_F(Roles, ARoleIsEditedAsACopyAndNoOtherIsSelectedMeanwhile) {
     EXPECT_EQ(heard(), "role_update color=0 hoist=0 icon=0 name=everyone perms=" + n(USUAL - 0x80) + " rid=50 tag=");
 }
 
-TEST_F(Roles, OneRolesValuesAreNeverSavedOverAnother) {
+TEST_F(Roles, ValuesOfOneRoleAreNeverSavedToAnother) {
     demote(Perm::ManageRoles);
     open("Roles");
     select("Crew");
@@ -63,7 +63,7 @@ TEST_F(Roles, OneRolesValuesAreNeverSavedOverAnother) {
     EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Captain");
 }
 
-TEST_F(Roles, RankIsStrictAndOnlyMyOwnRightsCanBeGiven) {
+TEST_F(Roles, OnlyLowerRolesAndOwnPermissionsCanBeChanged) {
     demote(Perm::ManageRoles | Perm::Kick);
     open("Roles");
     for (auto [name, editable] : {std::pair{"Captain", false}, {"Mate", false}, {"Members", true}, {"Crew", true}}) {
@@ -97,7 +97,7 @@ TEST_F(Roles, RankIsStrictAndOnlyMyOwnRightsCanBeGiven) {
     EXPECT_EQ(g_mo.rolePerms, 0u);
 }
 
-TEST_F(Roles, WhoWouldTakeHisOwnRightsIsAskedFirst) {
+TEST_F(Roles, RemovingYourOwnPermissionsNeedsConfirmation) {
     role(CREW, {{"perms", n(Perm::Kick | Perm::Ban)}});
     demote(Perm::ManageRoles);
     member(ME, "52,51");
@@ -114,7 +114,7 @@ TEST_F(Roles, WhoWouldTakeHisOwnRightsIsAskedFirst) {
     EXPECT_EQ(heard(), "role_update color=" + n(0x34c77b) + " hoist=0 icon=0 name=Crew perms=64 rid=51 tag=");
     click("Discard");
     flip("Mute members"); // nobody loses this one
-    EXPECT_FALSE(barShows()) << "I do not have it, so I can't give it";
+    EXPECT_FALSE(barShows()) << "nobody can give a permission that they lack";
 
     changeRole(GID, ME, CREW, false);
     frame();
@@ -124,7 +124,7 @@ TEST_F(Roles, WhoWouldTakeHisOwnRightsIsAskedFirst) {
     EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=1\nmember_roles gid=7 rids= uid=2");
 }
 
-TEST_F(Roles, WhenTheChosenOneIsDeletedNoneIsChosen) {
+TEST_F(Roles, DeletedRoleIsNoLongerSelected) {
     open("Roles");
     select("Crew");
     tell("remove", {{{"k", "r"}, {"rid", n(CREW)}}});
@@ -133,7 +133,7 @@ TEST_F(Roles, WhenTheChosenOneIsDeletedNoneIsChosen) {
     EXPECT_FALSE(find("Save"));
 }
 
-TEST_F(Roles, ANewRoleIsSelectedOnceItIsKnownButNotOverEdits) {
+TEST_F(Roles, NewRoleIsSelectedUnlessAnotherIsEdited) {
     open("Roles");
     select("Crew");
     click("New role");
@@ -150,7 +150,7 @@ TEST_F(Roles, ANewRoleIsSelectedOnceItIsKnownButNotOverEdits) {
     EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Cook");
 }
 
-TEST_F(Roles, TheyMoveByArrowsAndByDraggingAndARefusedOrderGoesBack) {
+TEST_F(Roles, ButtonsAndDraggingMoveRolesAndRefusedOrderGoesBack) {
     open("Roles");
     select("Mate");
     tool(MOVE_UP);
@@ -173,7 +173,7 @@ TEST_F(Roles, TheyMoveByArrowsAndByDraggingAndARefusedOrderGoesBack) {
     EXPECT_EQ(heard(), "");
 }
 
-TEST_F(Roles, DeletingAsksAndSendsNothingForARoleThatHasGone) {
+TEST_F(Roles, DeletingNeedsConfirmationAndAnExistingRole) {
     open("Roles");
     tool(DELETE_ROLE);
     ASSERT_TRUE(find("Delete Captain?"));
@@ -189,7 +189,7 @@ TEST_F(Roles, DeletingAsksAndSendsNothingForARoleThatHasGone) {
     EXPECT_EQ(heard(), "");
 }
 
-TEST_F(Roles, TheEditorStaysBesideALongList) {
+TEST_F(Roles, EditorStaysBesideALongList) {
     for (int i = 0; i < 60; i++) role(100 + i, {{"name", "Watch " + n(i)}, {"pos", n(10 + i)}});
     open("Roles");
     scrollTo(400);

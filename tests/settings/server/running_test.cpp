@@ -59,7 +59,7 @@ struct Running : testing::Test {
 
 } // namespace
 
-TEST_F(Running, TheOwnerMakesAModeratorWhoMayOnlyKick) {
+TEST_F(Running, OwnerAppointsAModeratorWhoCanOnlyKick) {
     Person owner(mirasHome, here()), moderator(tovisHome, here());
     choose(owner, "Harbour", "Server settings");
     owner.fill("Server name", "Haven");
@@ -89,7 +89,7 @@ TEST_F(Running, TheOwnerMakesAModeratorWhoMayOnlyKick) {
     go(owner, "Audit log", "tovi kicked ines");
 }
 
-TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
+TEST_F(Running, AdministratorUsesTheOtherTabsAndAChannel) {
     service.addRole(harbour, "Admin", Perm::Administrator);
     service.addChannel(harbour, "Docks", "category");
     Person owner(mirasHome, here()), admin(tovisHome, here());

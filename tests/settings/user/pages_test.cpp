@@ -81,7 +81,7 @@ const std::pair<const char*, void (*)()> WAYS_OUT[] = {
 
 } // namespace
 
-TEST_F(UserPages, EveryWayOutEndsWhatTheSettingsHadBegun) {
+TEST_F(UserPages, ClosingInAnyWayStopsRecordingAndClearsPasswords) {
     for (auto [way, leave] : WAYS_OUT) {
         SCOPED_TRACE(way);
         signIn();
@@ -102,7 +102,7 @@ TEST_F(UserPages, EveryWayOutEndsWhatTheSettingsHadBegun) {
     }
 }
 
-TEST_F(UserPages, BeingRemovedFromAServerCostsNeitherEditsNorRecoveryCodes) {
+TEST_F(UserPages, RemovalFromAServerKeepsChangesAndRecoveryCodes) {
     auto removed = [&] {
         receive("kicked", {{{"name", "Harbour"}}});
         click("OK");
@@ -118,7 +118,7 @@ TEST_F(UserPages, BeingRemovedFromAServerCostsNeitherEditsNorRecoveryCodes) {
     EXPECT_TRUE(shows("7dktu-x524r"));
 }
 
-TEST_F(UserPages, AnotherPageOrANoticeAboveEndsListeningButNotACall) {
+TEST_F(UserPages, LeavingThePageEndsTheMicrophoneTestButNotACall) {
     open(PAGE_VOICE);
     click("Test");
     EXPECT_TRUE(g_audio.capturing);
@@ -142,7 +142,7 @@ TEST_F(UserPages, AnotherPageOrANoticeAboveEndsListeningButNotACall) {
     g_audio.stopCapture();
 }
 
-TEST_F(UserPages, LeavingTheWindowEndsARecordingAndMinimisingItTheMicrophoneTest) {
+TEST_F(UserPages, MinimisingEndsTheMicrophoneTest) {
     open(PAGE_VOICE);
     click("Test");
     g_capturePtt = true;
@@ -153,7 +153,7 @@ TEST_F(UserPages, LeavingTheWindowEndsARecordingAndMinimisingItTheMicrophoneTest
     EXPECT_FALSE(g_audio.capturing);
 }
 
-TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
+TEST_F(UserPages, DialogsReturnToThePageThatRequestedThem) {
     const struct {
         int page;
         const char *answer, *button; // nullptr: Escape
@@ -177,7 +177,7 @@ TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
     EXPECT_EQ(g_mo.kind, Mo::Settings);
 }
 
-TEST_F(UserPages, TheRecoveryCodesGoOnlyWhenTheyAreKeptOrGivenUp) {
+TEST_F(UserPages, RecoveryCodesCloseOnlyWhenCopiedOrConfirmed) {
     receive("totp_on", {{{"code", "1234-5678"}}});
     frame();
     MainWindow::click(POINT{5, 5});
@@ -193,7 +193,7 @@ TEST_F(UserPages, TheRecoveryCodesGoOnlyWhenTheyAreKeptOrGivenUp) {
     EXPECT_EQ(g_mo.kind, Mo::Settings);
 }
 
-TEST_F(UserPages, AnOfferedUpdateIsToldAndSoIsADownloadThatDoesNotOpen) {
+TEST_F(UserPages, OfferedUpdateAndFailedDownloadAreShown) {
     g_upd = {};
     open(PAGE_ABOUT);
     EXPECT_TRUE(shows("up to date"));
@@ -207,7 +207,7 @@ TEST_F(UserPages, AnOfferedUpdateIsToldAndSoIsADownloadThatDoesNotOpen) {
     g_upd = {};
 }
 
-TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
+TEST_F(UserPages, ProfileIsFilledInWheneverItOpensAndSavedWhole) {
     fset(FIELD_DISPLAY_NAME, L"left over");
     g_settingsMsg = L"an old answer";
     open(PAGE_ACCOUNT);
@@ -235,7 +235,7 @@ TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
     EXPECT_FALSE(shows("Discard"));
 }
 
-TEST_F(UserPages, ABannerColourIsUnsavedUntilTheServiceHasIt) {
+TEST_F(UserPages, BannerColourIsUnsavedUntilTheServiceHasIt) {
     open(PAGE_PROFILE);
     sent();
     click("Mix my own");
@@ -296,7 +296,7 @@ TEST_F(UserPages, OfflineNothingIsSentButSigningOutHereWorks) {
     EXPECT_EQ(sent().at(0).type, "voice_leave") << "others would see me in the room";
 }
 
-TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) {
+TEST_F(UserPages, LostOrRefusedSignOutEverywhereIsReported) {
     auto ask = [this] {
         click("Yes, sign out");
         return sent();
@@ -334,7 +334,7 @@ TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) 
 }
 
 // Two-factor sign-in may have been switched on or off on another device.
-TEST_F(UserPages, ACodeIsAskedForByTheServiceAndNeverByWhatIsBelievedHere) {
+TEST_F(UserPages, CodeFieldAppearsOnlyWhenTheServiceRequiresIt) {
     const auto refuse = [](const char* request) {
         receive("error", {{{"ctx", request}, {"msg", "That two-factor code isn't right."}}});
     };
@@ -370,7 +370,7 @@ TEST_F(UserPages, ACodeIsAskedForByTheServiceAndNeverByWhatIsBelievedHere) {
     EXPECT_EQ(deleteAccount().type, "account_delete");
 }
 
-TEST_F(UserPages, WhoLeavesIsToldWhatHeLoses) {
+TEST_F(UserPages, LeavingWarnsAboutUnsentTextsAndRecoveryCodes) {
     const auto quits = [this] {
         SendMessageW(g_hwnd, WM_CLOSE, QV_CLOSE_QUITS, 0);
         return !shows("Close Quorvel?");
@@ -401,7 +401,7 @@ TEST_F(UserPages, WhoLeavesIsToldWhatHeLoses) {
     g_prefs.keep = true;
 }
 
-TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
+TEST_F(UserPages, FormIsSentOnceUntilItsAnswerComesOrIsLost) {
     open(PAGE_SECURITY);
     fillPasswords(L"new secrte");
     click("Change password");
@@ -427,7 +427,7 @@ TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
     EXPECT_EQ(requestsOfTwoClicks(), 1u);
 }
 
-TEST_F(UserPages, TheAddressStaysMaskedUntilAskedFor) {
+TEST_F(UserPages, AddressIsMaskedUntilRevealed) {
     open(PAGE_ACCOUNT);
     receive("code_sent", {{{"ctx", "change_email"}, {"email", "fern@example.test"}}});
     EXPECT_FALSE(shows("moss@") || shows("fern@"));
@@ -440,7 +440,7 @@ TEST_F(UserPages, TheAddressStaysMaskedUntilAskedFor) {
     EXPECT_FALSE(shows("Code from the email"));
 }
 
-TEST_F(UserPages, ASliderActsWhileItIsHeldAndIsSavedWhenLetGo) {
+TEST_F(UserPages, SliderActsWhileDraggedAndIsSavedWhenReleased) {
     open(PAGE_SOUNDS);
     auto onDisk = [] {
         std::string text;
@@ -458,7 +458,7 @@ TEST_F(UserPages, ASliderActsWhileItIsHeldAndIsSavedWhenLetGo) {
 
 // Presses every control on the pages, and those that only appear after another press. Each change of g_prefs must also
 // change settings.ini, and be read back from there.
-TEST_F(UserPages, EveryPreferenceThatTheyChangeIsSaved) {
+TEST_F(UserPages, EveryPreferenceIsSaved) {
     const Folder programs; // contains a program that cancels each file dialog
     programs.write("zenity", "#!/bin/sh\nexit 1\n", 0755);
     const Variable path{"PATH", programs.path.c_str()};
@@ -510,10 +510,10 @@ TEST_F(UserPages, EveryPreferenceThatTheyChangeIsSaved) {
             }
         }
     }
-    EXPECT_TRUE(somebodyPicked) << "a name in a list, behind a button that comes with a choice";
+    EXPECT_TRUE(somebodyPicked) << "no name was chosen in the list that a choice brings";
 }
 
-TEST_F(UserPages, PrivacyAndBadgesSendAllTheyHaveAndShowWhatTheServiceHas) {
+TEST_F(UserPages, PrivacyAndBadgesAreSentAsAWhole) {
     g_users[2].name = "pip";
     g_users[3].name = "fern";
     g_me.dmAllow = {3};
@@ -531,7 +531,7 @@ TEST_F(UserPages, PrivacyAndBadgesSendAllTheyHaveAndShowWhatTheServiceHas) {
     EXPECT_EQ(sent().back().g("bh"), "3");
 }
 
-TEST_F(UserPages, GameModeFollowsItsStatusWhileItIsOn) {
+TEST_F(UserPages, GameModeSetsItsStatusOnlyWhileItIsOn) {
     g_me.status = "online";
     g_prefs.gmmask &= ~GAME_PRIORITY; // it would slow the tests down
     open(PAGE_GAME);
@@ -544,7 +544,7 @@ TEST_F(UserPages, GameModeFollowsItsStatusWhileItIsOn) {
     EXPECT_EQ(g_me.status, "online");
 }
 
-TEST_F(UserPages, ReportsAreAskedForOnceAndAgainOnANewConnection) {
+TEST_F(UserPages, ReportsAreRequestedOnceOnEachConnection) {
     g_myRepAsked = 0;
     open(PAGE_PRIVACY);
     frame();
@@ -557,7 +557,7 @@ TEST_F(UserPages, ReportsAreAskedForOnceAndAgainOnANewConnection) {
     EXPECT_TRUE(shows("Spam from pip") && shows("Report #12") && shows("Be kind"));
 }
 
-TEST_F(UserPages, TheFullProfileAsksOnceAndListsOnlyServersInCommon) {
+TEST_F(UserPages, FullProfileListsOnlyServersInCommon) {
     g_users[2].name = "pip";
     g_guilds[10].name = "Harbour";
     g_guilds[11].name = "Kitchen";
@@ -575,7 +575,7 @@ TEST_F(UserPages, TheFullProfileAsksOnceAndListsOnlyServersInCommon) {
     EXPECT_EQ(sent().at(0).g("call"), "1");
 }
 
-TEST_F(UserPages, AProfileThatDoesNotComeSaysWhy) {
+TEST_F(UserPages, MissingProfileShowsTheReason) {
     openFullProfile(2, 0);
     receive("error", {{{"ctx", "profile_get"}, {"msg", "This account doesn't exist any more."}}});
     EXPECT_TRUE(shows("doesn't exist any more"));

@@ -73,7 +73,7 @@ std::string wav(int seconds) {
 
 } // namespace
 
-TEST_F(UserSettings, PreferencesAreFoundAgainAfterARestart) {
+TEST_F(UserSettings, PreferencesSurviveARestart) {
     open("Appearance");
     pressAll({"Light", "Green", "Voice & video", "Push to talk", "V"});
     ASSERT_TRUE(me->sees("Press a key..."));
@@ -99,7 +99,7 @@ TEST_F(UserSettings, PreferencesAreFoundAgainAfterARestart) {
     EXPECT_TRUE(eventually([&] { return me->hand.pixel(me->hand.width() - 40, 90) == 0xffffff; }));
 }
 
-TEST_F(UserSettings, WhateverCanBeRecordedAsAShortcutWorks) {
+TEST_F(UserSettings, RecordedShortcutsWork) {
     home.write("settings.ini", "anim=0\ngmmask=0\n");
     open("Keybinds");
     auto recordAndUse = [this](const char* before, const char* label, const char* effect, auto act) {
@@ -114,7 +114,7 @@ TEST_F(UserSettings, WhateverCanBeRecordedAsAShortcutWorks) {
     recordAndUse("Middle mouse", "Win", "Game Mode off", [this] { me->hand.press("Super_L+g"); });
 }
 
-TEST_F(UserSettings, WhoDoesNotStaySignedInLeavesNoToken) {
+TEST_F(UserSettings, TokenIsSavedOnlyToStaySignedIn) {
     open("Account");
     for (bool kept : {false, true, false}) {
         me->press("Stay signed in");
@@ -125,7 +125,7 @@ TEST_F(UserSettings, WhoDoesNotStaySignedInLeavesNoToken) {
     EXPECT_TRUE(me->sees("Password"));
 }
 
-TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
+TEST_F(UserSettings, GameModeIsShownAndGivesTheStatusBack) {
     const auto statuses = [this] {
         std::string all;
         for (const Standin::Heard& heard : service.heard("presence")) all += heard.packet.g("status") + " ";
@@ -155,7 +155,7 @@ TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
     EXPECT_TRUE(statuses().ends_with("online "));
 }
 
-TEST_F(UserSettings, SigningOutEverywhereIsToldOnlyOnceTheServiceHasDoneIt) {
+TEST_F(UserSettings, SigningOutEverywhereWaitsForTheService) {
     open("Account");
     me->press("Sign out everywhere");
     service.deafness(true);
@@ -196,7 +196,7 @@ TEST_F(UserSettings, AddressAndPasswordChangeWithTheSecondFactorOn) {
     EXPECT_TRUE(me->sees("Authenticator app is off"));
 }
 
-TEST_F(UserSettings, AnAvatarIsCroppedUploadedAndRemoved) {
+TEST_F(UserSettings, AvatarIsCroppedUploadedAndRemoved) {
     desk.write("notes.png", "no picture");
     desk.write("me.png", standin::Canvas(300, 200).png());
     open("Profile");
@@ -214,7 +214,7 @@ TEST_F(UserSettings, AnAvatarIsCroppedUploadedAndRemoved) {
     EXPECT_TRUE(me->seesNoMore("Remove"));
 }
 
-TEST_F(UserSettings, ASoundThatIsNotTakenLeavesTheOneBefore) {
+TEST_F(UserSettings, RefusedSoundKeepsThePreviousOne) {
     desk.write("bell.wav", wav(1));
     desk.write("opera.wav", wav(11));
     desk.write("gong.wav", wav(2));
@@ -230,7 +230,7 @@ TEST_F(UserSettings, ASoundThatIsNotTakenLeavesTheOneBefore) {
     EXPECT_TRUE(me->seesNoMore("bell"));
 }
 
-TEST_F(UserSettings, WhatCannotBeSavedIsTold) {
+TEST_F(UserSettings, FailedSavesAreReported) {
     std::filesystem::create_directories(desk / "mine.txt/full");
     choose("mine.txt");
     open("Privacy & data");
@@ -269,7 +269,7 @@ TEST_F(UserSettings, TwoAdsGivePlusAndItsBoost) {
     EXPECT_TRUE(me->sees("You boost Harbour"));
 }
 
-TEST_F(UserSettings, TheAccountIsDeletedOnlyWithItsPassword) {
+TEST_F(UserSettings, AccountIsDeletedOnlyWithItsPassword) {
     open("Account");
     me->press("Delete account");
     confirm("Delete your account?", "guess");
