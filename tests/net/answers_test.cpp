@@ -38,7 +38,7 @@ std::vector<Case> allCases() {
     for (int i = 0; i < AT_COUNT * WEB_COUNT * SHOWS_COUNT * KNOWN_COUNT; i++) {
         const Case c{At(i % AT_COUNT), Web(i / AT_COUNT % WEB_COUNT), Shows(i / AT_COUNT / WEB_COUNT % SHOWS_COUNT),
                      Known(i / AT_COUNT / WEB_COUNT / SHOWS_COUNT)};
-        const bool hasOne = c.web > SILENT_WEB && c.web != HOTEL; // nobody has none, a hotel has its own
+        const bool hasOne = c.web > SILENT_WEB && c.web != HOTEL; // otherwise its certificate can't vary
         if (hasOne || c.shows == ANOTHER) all.push_back(c);
     }
     return all;

@@ -74,7 +74,7 @@ void Service::syncServer(Id gid) {
     });
 }
 
-// Removes the channel for a viewer who can't see it; for others, adds the people who are in its call.
+// The packet removes the channel for a viewer who can't see it. For others it includes the people in its call.
 Pkt Service::channelFor(const Channel& c, Id viewer) {
     if (!w.sees(c, viewer)) return packet("remove", {{{"k", "c"}, {"cid", std::to_string(c.cid)}}});
     Pkt p = packet("sync", {channelRec(w, c, viewer)});

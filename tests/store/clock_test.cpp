@@ -1,4 +1,4 @@
-// The service's time, on computers whose clock is wrong. Each case runs in its own process, because times add up.
+// The service's time, on computers whose clock is wrong. Each case runs in its own process, as times heard are kept.
 #include "store/clock.h"
 
 #include <ctime>

@@ -133,7 +133,7 @@ TEST_F(ChannelSettings, LockingYourselfOutNeedsConfirmation) {
     EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=tides parent=0 priv=1 ro=0 roles=52 slow=0 "
                        "topic=High 🌊\nand low");
 
-    // A role's first override of its own replaces the one of its category.
+    // The channel's own override for a role replaces the one of its category.
     demote(Perm::ManageChannels | Perm::AttachFiles);
     channel(DOCKS, {{"ovr", "50:0:1;52:1:0"}});
     channel(TIDES, {{"parent", "32"}});
