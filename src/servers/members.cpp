@@ -264,7 +264,7 @@ void paintMembers(RECT panel, long long gid) {
 
     fillRect(panel, C.nav);
     fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
-    const auto find = [&](long long id) -> ListRow { // id of a member, or minus that of a voice room
+    const auto find = [&](long long id) -> ListRow { // returns the place of a member, or of the voice room -id
         int y = px(16) + px(40), index = id > 0 ? list.indexOf(id) : -1;
         for (const auto& [cid, people] : rooms) {
             const int top = std::exchange(y, y + px(40) + int(people.size()) * px(30) + px(10));

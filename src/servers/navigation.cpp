@@ -29,7 +29,7 @@ void goHome() { selectGuild(0); }
 static void show(long long cid) {
     g_voiceChat = 0;
     if (cid != g_selChan)
-        for (long long other : {g_selChan, cid}) g_newSince.erase(other);
+        for (long long other : {g_selChan, cid}) g_newSince.erase(other); // removes the "NEW" line in both
     g_selChan = cid;
     composerFollows();
     g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;

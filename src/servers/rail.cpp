@@ -31,7 +31,7 @@ float hoverOf(const RECT& tile, bool allowed = true) {
     return animIn(tile, rectKey(tile), allowed && hovered(tile), 140);
 }
 
-// The ring of the selected tile, and the background of all.
+// Paints the background of a tile, and a ring around the selected one.
 void tileGround(const RECT& tile, bool selected, float over) {
     float chosen = animTo(rectKey(tile) ^ SELECTION_KEY, selected ? 1.0f : 0.0f, 160);
     if (chosen > 0.01f) {

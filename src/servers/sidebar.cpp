@@ -29,7 +29,7 @@ const int COLUMN = 272, MARGIN = 12, USER_PANEL = 68, VOICE_PANEL = 64;
 const unsigned long long SELECTION_KEY = 0x850D3FF45BD6B82FULL;
 
 int left(int x) { return x + px(MARGIN); }
-int inner() { return px(COLUMN) - 2 * px(MARGIN); }
+int inner() { return px(COLUMN) - 2 * px(MARGIN); } // width between the margins
 
 // A row of the list. Its painter runs only while the row is in view.
 struct Row {

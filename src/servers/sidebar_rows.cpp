@@ -19,7 +19,7 @@ void toggleFold(long long cid) {
     if (!g_collapsed.erase(cid)) g_collapsed.insert(cid);
 }
 
-// Buttons inside a row are registered after it, so that they keep the click.
+// Makes a row react to clicks and drags. Called before its buttons are painted, because the last region gets the click.
 void rowHit(RECT r, long long cid, Action onClick, bool canManage) {
     Hit* region = hit(r, std::move(onClick), [cid] { channelMenu(cid); });
     if (canManage) region->drag = rowDrag(DRAG_SIDEBAR, cid);
@@ -129,7 +129,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
                         : streamer ? isolated(wname(streamer)) + L" is sharing"
                                    : std::to_wstring(n) + (n == 1 ? L" person" : L" people");
     int room = r.right - px(joined ? 18 : 80) - end, narrowest = px(44);
-    if (room >= narrowest) { // five pictures and the button leave no room for it
+    if (room >= narrowest) { // five pictures and the button leave no room for this text
         int h = std::min(measureTextH(line, F[FONT_SMALL], room), px(32)), top = y + (px(30) - h) / 2;
         txt(line, {end, top, end + room, top + h}, F[FONT_SMALL], joined ? ink(GREEN, tint) : C.textDim,
             DT_WORDBREAK | DT_END_ELLIPSIS);

@@ -207,7 +207,8 @@ void searchField(int slot, RECT r, const wchar_t* cue) {
     wchar_t shown[256] = {};
     SendMessageW(f.hwnd, EM_GETCUEBANNER, (WPARAM)shown, std::size(shown));
     if (wcscmp(shown, cue)) SendMessageW(f.hwnd, EM_SETCUEBANNER, FALSE, (LPARAM)cue);
-    f.editRect.left = r.left + px(32); // for field(), which paints the text itself while the control is hidden
+    // Room for the icon. Set before field(), which may paint the text itself, and after it, for the control.
+    f.editRect.left = r.left + px(32);
     field(slot, r, {}, C.panel);
     f.editRect.left = r.left + px(32);
     icon(Ic::Search, r.left + px(10), r.top + (r.bottom - r.top - px(17)) / 2, 17 * g_dpi, C.textMuted);

@@ -20,7 +20,7 @@ bool shortcutTypes(int slot) {
     auto between = [vk](int first, int last) { return vk >= first && vk <= last; };
     if (g_prefs.bindMods[slot] & ~MOD_SHIFT) return false;
     return between('0', 'Z') || vk == VK_TAB || vk == VK_RETURN || vk == VK_SPACE || between(VK_NUMPAD0, VK_DIVIDE) ||
-           between(VK_OEM_1, 0xDF);
+           between(VK_OEM_1, 0xDF); // punctuation
 }
 
 // Asks for the left and the right Ctrl key, because VK_CONTROL is also true for the Win key.

@@ -43,7 +43,7 @@ static void signOutEverywhere() {
     leaveVoice();
     dialogSend(Pkt("logout_all"));
     g_net.send(Pkt("ping").s("t", RECEIPT));
-    expectOutcome([] { return false; }); // if records arrive again, my session still works
+    expectOutcome([] { return false; }); // if another connection brings my records, I am not signed out
 }
 
 void askToSignOutEverywhere() {

@@ -129,7 +129,7 @@ void overrideRows(PageColumn& col, const Channel& channel, long long rid) {
     for (long long bit : CHAN_PERMS)
         if (channel.kind != CH_TEXT || !(bit & VOICE_ONLY))
             overrideRow(col, describe(bit, channel.kind), channel.gid, rid);
-    long long mine = permsOf(channel.gid, g_me.id);
+    long long mine = permsOf(channel.gid, g_me.id); // I can't change what others may do if I may not do it myself
     if (!(overridden(rid) & mine)) return;
     button(
         {col.x, col.y + px(8), col.x + px(170), col.y + px(42)}, L"Clear this role", BtnKind::Subtle,

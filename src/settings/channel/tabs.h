@@ -4,7 +4,7 @@
 #include "settings/pane.h"
 #include "store/records.h"
 
-constexpr long long VIEW_CHANNEL = 0x1; // exists only for single channels, so it is not in PERMS
+constexpr long long VIEW_CHANNEL = 0x1; // not in PERMS: set only for channels, by the owner and administrators
 
 void channelOverviewTab(PageColumn& col, const Channel& channel);
 void channelPermissionsTab(PageColumn& col, const Channel& channel);

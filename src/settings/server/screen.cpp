@@ -72,7 +72,7 @@ void paintServerSettings(RECT r) {
 
     std::vector<std::pair<const wchar_t*, Ic>> entries;
     for (const Tab& tab : TABS) entries.push_back({tab.label, tab.icon});
-    if (!iMay(gid, Perm::ViewAudit)) entries.pop_back();
+    if (!iMay(gid, Perm::ViewAudit)) entries.pop_back(); // the audit log is the last one
     if (size_t(g_mo.tab) >= entries.size()) selectTab(gid, SERVER_PAGE_OVERVIEW);
     settingsNav(
         r, settingsNavWidth(r), entries, g_mo.tab, [gid](int page) { selectTab(gid, page); },

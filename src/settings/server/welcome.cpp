@@ -99,8 +99,8 @@ void chooseChannel(long long gid, long long ModalState::*chosen, RECT box) {
 void greetingRows(PageColumn& col, long long gid, const Greeting& greeting) {
     switchCard(
         col, greeting.title, greeting.text, g_mo.*greeting.on,
-        [gid, &greeting] { // `greeting` is in a static table
-            g_mo.*greeting.on ^= iMay(gid, Perm::ManageServer);
+        [gid, &greeting] {                                      // `greeting` is in a static table
+            g_mo.*greeting.on ^= iMay(gid, Perm::ManageServer); // no change without the right
             giveChannel(gid, greeting);
         },
         F[FONT_BODY_STRONG]);

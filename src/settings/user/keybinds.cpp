@@ -8,6 +8,7 @@
 
 // ---- names ----
 
+// Names contain no "+", because paintCaps splits labels there.
 std::wstring keyLabel(int vk) {
     static const std::map<int, const wchar_t*> OTHERS = {
         {VK_MBUTTON, L"Middle mouse"}, {VK_XBUTTON1, L"Mouse 4"}, {VK_XBUTTON2, L"Mouse 5"},
