@@ -46,7 +46,7 @@ void toggleLocalMute(long long uid) {
 float localVolume(long long uid) {
     std::lock_guard lock(g_audio.m);
     auto gain = g_audio.gains.find(uid);
-    return gain == g_audio.gains.end() ? 0.5f : gain->second / 2;
+    return gain == g_audio.gains.end() ? 0.5f : gain->second / 2; // the middle of the slider is 100 %
 }
 
 void setLocalVolume(long long uid, float value) {
@@ -129,7 +129,7 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
     bool muted = member.mu > serviceNow(), banned = member.lk, mayRemove = mayKick || mayBan;
     std::wstring name = wname(uid);
 
-    Rows own; // separate, because right after the roles these would look like roles
+    Rows own; // get a separator before them: right after the roles they would look like roles
     if (mayMute && muted) own.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
     if (mayMute && !muted && !(banned && mayRemove))
         own.push_back(MI(

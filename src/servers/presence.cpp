@@ -35,7 +35,7 @@ static Pkt presence(const std::string& status, const std::string& custom) {
 static Pkt storedStatus() { return presence(userOf(g_me.id).status, userOf(g_me.id).custom); }
 
 static void show(const Pkt& presence) {
-    if (presence.g("status") != "offline") g_me.status = presence.g("status");
+    if (presence.g("status") != "offline") g_me.status = presence.g("status"); // "offline": how others see "invisible"
     g_me.custom = presence.g("custom");
 }
 
@@ -100,7 +100,8 @@ void followStatus() {
     if (!g_syncing) settleRequests(); // the record in "ready" may be older than my choice
     show(latest(storedStatus()));
     const std::string standsIn = g_prefs.game ? gameModeStatus() : "idle";
-    const bool leftBehind = g_scr != Scr::Main && g_me.status == gameModeStatus();       // by an earlier run
+    // During the sign-in, my status may still be the one that Game Mode set in an earlier run.
+    const bool leftBehind = g_scr != Scr::Main && g_me.status == gameModeStatus();
     if (!g_prefs.gmprev.empty() && g_me.status != standsIn && !leftBehind) endStandIn(); // chosen on another device
 }
 

@@ -101,6 +101,7 @@ bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
         allowed |= (allow & VIEW_CHANNEL) != 0;
         denied |= (deny & VIEW_CHANNEL) != 0;
     }
+    // The default role is not among a member's roles, but everyone has it.
     for (const auto& [rid, bits] : overrides) denied |= roleOf(rid).def && bits.second & VIEW_CHANNEL;
     return admitted && (allowed || !denied);
 }
