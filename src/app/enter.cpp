@@ -142,7 +142,7 @@ bool isUnmeantKey(const MSG& m) {
     case WM_CHAR:
         if (m.wParam > L' ') g_press.vk = 0; // on a French keyboard ":" comes without its key
         if (!isForOldTarget(m.time)) return unmeant && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
-        // Esc, Enter and Tab don't count as typing on: the user presses them for what is visible.
+        // Esc, Enter and Tab don't count as typing: the user presses them for what is visible.
         if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time;
         return true;
     }

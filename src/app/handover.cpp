@@ -114,7 +114,7 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
     }
 }
 
-// Says nothing if only the sound of a message can't be played.
+// Says nothing if only the sound of a notice can't be played.
 static void tellSpeakerTrouble(DeviceTrouble trouble) {
     const bool listening = g_myVoice || g_mo.kind == Mo::Settings;
     const auto holds = untilNextNotice(NOTICE_NO_SPEAKERS);

@@ -110,7 +110,7 @@ static void wheel(POINT p, int delta) {
 
 static HCURSOR cursorAt(POINT p) {
     bool still = g_streamFs && GetTickCount() - g_fsMoveAt >= STREAM_CONTROLS_MS && g_mo.kind == Mo::None;
-    if (still) return nullptr;
+    if (still) return nullptr; // hidden, like the controls of the share
     int i = hitIndexAt(g_mainCtx, p);
     const wchar_t* shape = IDC_ARROW;
     if (i >= 0) {

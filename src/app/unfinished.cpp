@@ -114,7 +114,7 @@ bool write(const std::string& account, const Work& work) {
     return good;
 }
 
-// False if there is a file that can't be read at present.
+// Reads the account's work, and restores its files. False if the work can't be read at present.
 bool read(std::string account, Pkt& all) {
     const auto newest = loadSecret(fileOf(account)), old = loadSecret(oldFileOf(account));
     bool good = decode(newest.value_or(""), all) && all.type == account;

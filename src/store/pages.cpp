@@ -59,7 +59,7 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
     if (chan.missingFrom) std::erase_if(loaded, [&](const Msg& m) { return m.mid >= chan.missingFrom; });
     const auto isDeleted = [&](const Msg& m) { return m.mid > page.back().mid && (!before || m.mid < before); };
     if (first) std::erase_if(loaded, isDeleted);
-    if (!before && !loaded.empty()) chan.missingFrom = loaded.back().mid + 1; // the page may begin later
+    if (!before && !loaded.empty()) chan.missingFrom = loaded.back().mid + 1; // there may be a gap before the page
     if (!first || !joinPage(chan, page, before, more)) return takePage(chan, std::move(page), before, more);
     if (more && seen && seen < first) return void(chan.renewBefore = first);
     std::erase_if(loaded, [=](const Msg& m) { return m.mid < first; });

@@ -128,7 +128,7 @@ static void onAuthOk(const Pkt& p) {
         g_token = p.g("token");
         g_prefs.keep ? keepSignIn() : forgetSignIn(); // what is stored may be another account's
     }
-    if (!g_emailPending.empty() && lowerAscii(g_emailPending) == lowerAscii(g_me.email)) { // the answer was lost
+    if (!g_emailPending.empty() && lowerAscii(g_emailPending) == lowerAscii(g_me.email)) { // it is confirmed already
         g_emailPending.clear();
         g_settingsMsg.clear();
         clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_CODE});

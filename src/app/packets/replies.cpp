@@ -363,7 +363,7 @@ static void noDm(const Pkt&) {
 
 static void notAccepted(const Pkt&) {
     const auto found = g_channels.find(toI(request().g("cid")));
-    if (found != g_channels.end() && request().g("accept") == "1") found->second.req = 1;
+    if (found != g_channels.end() && request().g("accept") == "1") found->second.req = 1; // ask again
 }
 static void noPin(const Pkt&) { pinRefused(); }
 static void noSignOut(const Pkt&) { notSignedOutEverywhere(); }
