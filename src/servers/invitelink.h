@@ -9,4 +9,4 @@ void askAboutInvite(const std::string& code); // called by each frame that shows
 extern std::string g_pendingInvite; // its code
 
 std::string inviteCode(const std::string& link); // of a link to an invite; empty for any other text
-void tryPendingInvite();
+void tryPendingInvite();                         // opens the dialog for joining, unless the link has to wait

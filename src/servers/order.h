@@ -1,6 +1,5 @@
 // The order of servers, channels and conversations, and dragging rows to another place.
-// Called by rail, sidebar, menus and settings; the window procedure ends a drag with finishDrag.
-// UI thread.
+// Called by rail, sidebar, menus and settings. finishDrag (app/drop) carries out a drop. UI thread.
 #pragma once
 #include <functional>
 #include <string>

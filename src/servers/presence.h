@@ -9,8 +9,8 @@
 std::string ustatus(long long uid);
 std::wstring statusText(const std::string& status);
 
-// My own choice; an empty status leaves it as it is. If the connection is lost before the service has confirmed it, it
-// is sent again.
+// My own choice, and my text for others (`custom`). An empty status leaves my status as it is. If the connection is
+// lost before the service has confirmed them, they are sent again.
 void setStatus(const std::string& status, const std::string& custom);
 // Shows another status in place of my choice; an empty one ends that. If I have chosen "invisible", that stays. A
 // status that I choose, here or on another device, also ends it.

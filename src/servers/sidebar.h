@@ -8,7 +8,7 @@
 extern std::set<long long> g_collapsed; // folded categories, kept in memory only
 extern bool g_hideChannels;             // no column beside the voice room that I am in, which has the same controls
 
-void paintSidebar(int x, int top);     // 272 wide, down to the window's end
+void paintSidebar(int x, int top);     // px(272) wide, down to the window's end
 void paintSidebarFoot(int x, int top); // only the two panels at its bottom
 
 // Each paints one row. paintSidebar adds the drag slots, because rows out of view need one, too.

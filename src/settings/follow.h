@@ -18,7 +18,8 @@ inline long long mergedBits(long long edited, long long now, long long touched) 
     return (edited & touched) | (now & ~touched);
 }
 
-void myRecordArrived(bool changed); // my own record has arrived: the profile page requests what that doesn't contain
+// My own record has arrived. `changed`: unlike the last one. The open profile page requests what it doesn't contain.
+void myRecordArrived(bool changed);
 
 // These two also remove a chosen channel or role that has been deleted.
 void followChannel(long long& edited, long long was, long long now);

@@ -112,7 +112,7 @@ void formSend(const Pkt& p) {
 
 const wchar_t* codeLabel() {
     if (g_me.totp) return L"Two-factor code";
-    return g_mo.needCode ? L"Two-factor code, if you use one" : nullptr;
+    return g_mo.needCode ? L"Two-factor code, if you use one" : nullptr; // after a refusal: g_me.totp may be outdated
 }
 
 void formRefuse(const wchar_t* problem, int slot) {
