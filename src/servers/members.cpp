@@ -106,7 +106,7 @@ Members& listOf(long long gid) {
     constexpr size_t KEPT = 4; // number of servers
     static std::map<long long, Members> all;
     static std::string myName;
-    if (std::exchange(myName, g_me.display) != g_me.display) personChanged(g_me.id);
+    if (std::exchange(myName, g_me.display) != g_me.display) personChanged(g_me.id); // nobody reports changes of g_me
     if (all.size() == KEPT && !all.count(gid)) all.clear();
     return all.try_emplace(gid, gid).first->second;
 }

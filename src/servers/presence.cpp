@@ -109,6 +109,7 @@ void resumeStatus() {
     const Pkt stored = storedStatus(), last = latest(stored);
     forgetChanges();
     if (last.records != stored.records) change(last.g("status"), last.g("custom"));
+    // Shows Game Mode's status again, or ends one that an earlier run has left behind.
     if (g_prefs.game ? !g_choseInGame : !g_away) standIn(g_prefs.game ? gameModeStatus() : "");
 }
 

@@ -118,7 +118,7 @@ void auditUndone(long long id) {
     ModalState* settings = findModal(Mo::ServerSettings);
     if (!settings || settings->tab != SERVER_PAGE_AUDIT) return;
     for (Rec& entry : settings->rows)
-        if (toI(rg(entry, "id")) == id) entry["rev"] = "1"; // it may be too old to be reloaded
+        if (toI(rg(entry, "id")) == id) entry["rev"] = "1"; // it may be older than the page that is requested now
 }
 
 void auditTab(PageColumn& col, long long gid) {

@@ -14,7 +14,7 @@ const int APPEAL_LEFT = 72, APPEAL_RIGHT = 124; // from the edges of the row to 
 
 bool appeals(const Rec& ban) { return rg(ban, "ast") == "1"; }
 
-// Without line breaks, with which the sender could make the row very high.
+// Returns the appeal without line breaks, because the sender could make the row very high with them.
 std::wstring appealText(const Rec& ban) {
     std::wstring text = W(rg(ban, "appeal"));
     std::ranges::replace_if(
