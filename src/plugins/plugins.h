@@ -1,4 +1,4 @@
-// The functions of the plugin code that the dispatcher, the window procedures, the dialogs and a drop call.
+// The entry points of the plugin code. Called by the packet dispatcher, the window procedures, the dialogs and a drop.
 // UI thread.
 #pragma once
 #include <functional>
@@ -15,7 +15,7 @@ bool plOnPacket(Pkt& p); // handles packets whose type begins with "pl_"; false 
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message);
 
 void plStopWaiting(); // the connection is lost, and with it all pending answers
-void plWaitInVain();  // some answers have not come for too long
+void plWaitInVain();  // an answer has not come in time: gives up a save that needed it
 void plResume();      // there is a new connection: requests again what is shown
 void plSignedOut();   // forgets what the service told this account
 
@@ -28,10 +28,10 @@ void plLeaveBoxes(); // takes over typed text and removes the focus from the tex
 void plFinishDrag(const DragState& drag);
 
 void plCodeApply();   // after each frame: shows or hides the code box
-void plCodeChanged(); // TIMER_PLUGIN_CODE
-void plSendCheck();   // TIMER_PLUGIN_CHECK
+void plCodeChanged(); // TIMER_PLUGIN_CODE, after typing: compiles the text of the code box
+void plSendCheck();   // TIMER_PLUGIN_CHECK, after an edit: adds an undo step, and lets the service check the plugin
 
-void openPluginMaker();
+void openPluginMaker(); // does nothing without developer mode
 void paintPluginMaker(RECT r);
 void plAskDiscard(std::function<void()> then); // runs `then` when nothing unsaved is lost by it; may ask the user first
 bool plWorkAtRisk();                           // true if there is unsaved work

@@ -1,4 +1,4 @@
-// Blocks are copied as text of the plugin language, so to paste is to compile.
+// Blocks are copied as text of the plugin language, which is compiled when it is pasted.
 #include "base/text.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/selection.h"

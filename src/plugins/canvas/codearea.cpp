@@ -57,7 +57,7 @@ void paintNumbers(RECT gutter, const std::vector<ShownLine>& lines, int caretLin
     }
 }
 
-// Replaces the control while that is hidden because it would lie above a dialog.
+// Paints the text in place of the control, which is hidden because it would cover a dialog.
 void paintText(const std::vector<ShownLine>& lines, POINT scroll) {
     Clip clip(g_plCodeRc);
     const PlCodeText code;
@@ -73,7 +73,7 @@ void showBox() {
     if (appears || !EqualRect(&now, &wanted)) {
         SetWindowPos(g_plCodeWnd, HWND_TOP, r.left, r.top, r.right - r.left, r.bottom - r.top,
                      SWP_SHOWWINDOW | SWP_NOACTIVATE);
-        g_animating |= !EqualRect(&now, &wanted); // its text may have scrolled since the line numbers were painted
+        g_animating |= !EqualRect(&now, &wanted); // its text may have scrolled: the line numbers are painted again
     }
     if (appears && GetFocus() == g_hwnd) plCodeFocus(); // after the guide, a dialog or a call the user can go on typing
 }

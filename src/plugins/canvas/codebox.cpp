@@ -70,7 +70,7 @@ static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handle
 void plCodeChanged() {
     if (!g_plCodeWnd || !g_ped.codeMode) return;
     std::wstring text = plCodeGet();
-    if (std::exchange(g_lastCompiled, text) == text) return plColorize(true); // pasted over itself it has no colours
+    if (std::exchange(g_lastCompiled, text) == text) return plColorize(true); // text pasted over itself has no colours
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers;
     g_ped.codeErr.clear();

@@ -16,8 +16,8 @@ void plSetMode(bool code); // to blocks: shows a notice instead if the user has 
 void plPaintCodeArea(RECT area);
 
 std::wstring plCodeGet(); // lines end with CR
-bool plCodeEdited();      // true in code mode, if the text has changed since that began
-bool plTextUnsaved();     // true in code mode, if the text has changed since that began or since the last save
+bool plCodeEdited();      // true if the text has changed since code mode began
+bool plTextUnsaved();     // the same, or since the last save if that was later. Both are false in block mode
 
 // Runs `then`. Asks first, with this button, if the text has notes that would get lost because a plugin has no place
 // for them. Doesn't ask if `earlierText` has the same ones: they are lost already.

@@ -5,7 +5,7 @@
 #include "plugins/canvas/view.h"
 #include "ui/drag.h"
 
-extern PlPath g_plDragPath; // for DRAG_BLOCK: the block or event under the pointer at the press
+extern PlPath g_plDragPath; // the block or event under the pointer at the press; empty for a new one from the palette
 extern bool g_plDragOne;    // only that block, without those below it: Alt or Ctrl was held
 extern POINT g_plGrab;      // position of the pointer, relative to the corner of the first row
 

@@ -1,6 +1,6 @@
 // Commands for the selected block: clipboard, duplicate, delete, wrap, move; also folding and cleaning up.
 // Called by the maker's keys, the menus and the toolbar. UI thread only.
-// Without a selection they do nothing. All but folding call plChanged().
+// Without a selection they do nothing. Those that change the plugin call plChanged(); folding does not change it.
 #pragma once
 #include "plugins/program/model/document.h"
 

@@ -132,7 +132,7 @@ float plLayStack(const PlLay& lay, const PlNode& entry, const PlPath& path, floa
     bool takesDrops = lay.interactive && lay.draw && !lay.passive;
     bool hasGap = takesDrops && g_plSnapOk && !path.empty() && g_plSnap.path[0] == path[0];
 
-    // Slots are placed as if there was no gap. If it moved them, they would leave the pointer, and it would flicker.
+    // Slots are placed as if there was no gap: otherwise it would move its slot away from the pointer, and flicker.
     if (hasGap) Placing{lay, path, &g_plSlots}.stack(entry, left, top);
     Placing placed{lay, path, takesDrops && !hasGap ? &g_plSlots : nullptr, hasGap};
     int height = placed.stack(entry, left, top);

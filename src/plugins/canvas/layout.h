@@ -8,7 +8,7 @@
 struct PlLay {
     bool interactive = false; // the live canvas
     bool draw = true;         // false: only measures, which needs no frame
-    bool passive = false;     // without drop slots and hit regions, but with the blocks that are being dragged
+    bool passive = false;     // for what is being dragged: it is not left out, and has no drop slots and hit regions
     RECT visible{};           // blocks outside it are not painted
     unsigned char alpha = 255;
     bool lifted = false; // with a shadow below it

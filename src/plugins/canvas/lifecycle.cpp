@@ -37,7 +37,7 @@ static void closePlugin() {
 bool plOpenDraft(const PlOpening& plugin) {
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers, drafts;
-    if (!plFromJson(plugin.code, settings, handlers, drafts)) { // opened empty, the next save would overwrite it
+    if (!plFromJson(plugin.code, settings, handlers, drafts)) { // an empty document would be saved over it
         toastErr(L"This plugin couldn't be read.");
         return false;
     }

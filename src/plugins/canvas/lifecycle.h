@@ -33,4 +33,4 @@ void plReopenUnfinished(const Rec& work); // opens it again after a start, while
 
 void plMineMenu(RECT anchor); // "New plugin" and the user's own plugins
 void plForgetOthersWork();    // after a sign-in: closes a plugin that another account has left open
-bool plKeepsField(int slot);  // the text field belongs to the open plugin, and keeps its text after a sign-out
+bool plKeepsField(int slot);  // true if the text field belongs to the open plugin: it keeps its text after a sign-out

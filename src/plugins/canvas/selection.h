@@ -8,18 +8,19 @@
 // Fills the inspector's text boxes, focuses the canvas, unfolds the event and scrolls until the row is visible.
 void plSelect(PlPath path, bool otherwise = false);
 void plDeselect();
-void plSelectMoved(PlPath path); // the same after a change by which paths may lead to other blocks; calls plChanged()
+void plSelectMoved(PlPath path); // plSelect() after an edit that may have changed paths; also calls plChanged()
 void plNav(int delta); // selects the row that many rows further down; without a selection the first or the last
 
 // Where a new node is inserted. {} means after the block that is selected at that time.
 struct PlTarget {
-    PlPath path; // of the node that gets the block; an event is inserted after the event in this path
+    PlPath path; // of the node that gets the block; a new event is inserted after the event that contains this node
     int branch = PL_BODY;
     int index = 0;         // limited to the list's length when it is used
     bool topLevel = false; // `index` is that of an event; only for a new event
     bool valid = false;
 };
-PlTarget plAfterSel(); // at the end of the selected node if it can hold blocks, otherwise after it; {} without events
+// At the end of the selected node if it can hold blocks, otherwise after it. Without a selection in the last event.
+PlTarget plAfterSel(); // {} if there is no event
 
 // Return false if nothing was inserted. Notices say that there are too many events, or none yet to hold a block.
 bool plInsertAt(PlTarget target, PlNode node);

@@ -28,7 +28,7 @@ struct PlSlot {
 };
 extern std::vector<PlSlot> g_plSlots;
 
-extern RECT g_plErrRow; // first row of the block with the error that the check has found; empty if invisible
+extern RECT g_plErrRow; // first row of the block with the error that the check has found; empty if out of view
 extern RECT g_plPal;    // the palette: what is dropped there is deleted
 extern RECT g_plView;   // the canvas
 extern POINT g_plOrg;   // position of the canvas's point (0, 0)

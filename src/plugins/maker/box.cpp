@@ -8,7 +8,7 @@
 #include "ui/frame.h"
 #include "ui/press.h"
 
-// The value of each box when both last agreed, and how the box showed it.
+// For each box: its value when box and value last agreed, and how the box showed it.
 static struct { std::string value, shown; } g_lastSynced[FIELD_COUNT];
 
 static bool g_hasCaret[FIELD_COUNT]; // the box was focused since its text was set: its caret is where the user left it

@@ -10,7 +10,7 @@
 // regions, and sets the scroll range so that everything above `y` can be reached.
 class PlPage {
 public:
-    PlPage(const RECT& area, int scroll, float top = 10, float side = 16); // `scroll`: SCROLL_...; then the margins
+    PlPage(const RECT& area, int scroll, float top = 10, float side = 16); // `scroll`: SCROLL_...; top and side margin
     ~PlPage();
 
     const RECT area;

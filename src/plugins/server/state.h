@@ -16,7 +16,7 @@ enum PlFormMode : int { PLFORM_NONE = 0, PLFORM_ADD = 1, PLFORM_SETTINGS = 2, PL
 struct PlServerView {
     long long gid = 0;
     PlView view = PLV_INSTALLED;
-    Rec info; // limits, usage and linked storage
+    Rec info; // limits, usage and linked storage (see storage.cpp)
     std::vector<Rec> installed;
     bool loaded = false;
     std::wstring refusal;  // the service's reason if a list could not be loaded

@@ -1,4 +1,4 @@
-// Linked storage: the owner's own object store for the data of the server's plugins. The service moves the data there.
+// Linked storage: the owner's object store for the data of the server's plugins. The service checks and fills it.
 #include "base/text.h"
 #include "modals/stack.h"
 #include "plugins/server/views.h"
@@ -52,7 +52,7 @@ void askUnlink() {
                });
 }
 
-// ---- the three forms of the section ----
+// ---- the three states of the section ----
 
 void linked(PlColumn& c, bool owner) {
     std::string folder = info("extprefix").empty() ? "" : " / " + info("extprefix");

@@ -21,7 +21,7 @@ public:
 
 private:
     std::string kind;
-    int plugin;
+    int plugin; // g_plResets at that time
 };
 
 struct PlRow {

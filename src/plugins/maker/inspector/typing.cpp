@@ -68,7 +68,7 @@ static void correctNumber(PlNode& block, int slot) {
     if (count) *count = plCountText(*count, *range);
 }
 
-// Makes a typed name an allowed one, as it would be an error in code mode. Older names stay: other blocks use them.
+// Replaces a typed name that would be an error in code mode. Older names stay, because other blocks use them.
 static void correctName(PlNode& block) {
     if (g_ped.nameTyped < 0 || !isUnfocused(g_ped.nameTyped)) return;
     std::string* name = plOperandIn(block, std::exchange(g_ped.nameTyped, -1));
@@ -80,7 +80,7 @@ static void correctName(PlNode& block) {
     *name = std::move(allowed);
 }
 
-// Returns the block's own operands, corrected for its form.
+// Returns a copy of the block without the blocks inside it, and with corrected operands.
 static PlNode corrected(const PlNode& block) {
     constexpr int INTO = FIELD_OPERAND + 3;
     PlNode now{.kind = block.kind, .args = block.args, .cond = block.cond};

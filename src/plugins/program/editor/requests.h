@@ -10,7 +10,7 @@ void plSendHeldSave(); // called when that list has arrived or was refused
 
 void plRunTest(); // shows the Test panel
 
-int plEventToTest(); // index of g_ped.testEvent, or else of the selected event, or else 0
+int plEventToTest(); // index in g_ped.handlers: the event chosen in the Test panel, or the selected one, or 0
 
 // Equal to g_plResets if the answer to a save of the open plugin was lost. Nothing is saved until the list of the
 // user's plugins tells whether it succeeded, because a new plugin would be created a second time.

@@ -6,7 +6,7 @@
 
 std::string plFirstSet(const std::string& type); // the key of the first setting of that type; empty if there is none
 
-extern const std::vector<PlSet>* g_plSetsView; // those of the guide's example that is being drawn, or null
+extern const std::vector<PlSet>* g_plSetsView; // the settings of the guide's example that is being drawn, or null
 
 // These two look into g_plSetsView when it is set.
 std::wstring plSetLabel(const std::string& key); // "(pick a setting)" for an empty key, "(key?)" for an unknown one
@@ -16,7 +16,7 @@ bool plSetIsList(const std::string& key);        // true for a role list
 // servers keep the value of a setting under its key, even when the setting is gone.
 PlSet plNewSetting(const std::string& type);
 
-// Appends the setting and fills its boxes, without plChanged(). False, without a notice, if it is full or has the key.
+// Appends the setting and fills its boxes, without plChanged() or a notice. False if the plugin is full or has the key.
 bool plAddSetting(const PlSet& setting);
 
 void plNotifySettingAdded(); // shows a notice that a setting was added automatically

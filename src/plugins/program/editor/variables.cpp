@@ -9,7 +9,7 @@
 #include "plugins/program/model/names.h"
 #include "ui/ui.h"
 
-// In the kinds `others`, "name" is that of a function or a role.
+// In the kinds `others`, "name" is not that of a variable but of a command, a function or a role.
 bool plNamesVariable(const PlNode& node, const std::string& key) {
     static const std::set<std::string> keys{"var", "name", "into", "list"},
         others{"on", "call", "save", "erase", "role"};

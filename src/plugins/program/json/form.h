@@ -4,7 +4,7 @@
 #include "plugins/program/model/document.h"
 
 // Writes a document as JSON. Equal documents give equal texts, so documents are compared by this text. Numbers are
-// moved into the ranges that the service accepts, and marks ("__line") are left out.
+// moved into the ranges that the service accepts, and marks ("__line") are left out. Null `drafts`: no loose stacks.
 std::string plCodeJsonOf(const std::vector<PlSet>& settings, const std::vector<PlNode>& handlers,
                          const std::vector<PlNode>* drafts = nullptr);
 

@@ -32,7 +32,8 @@ struct PlCond {
     bool operator==(const PlCond&) const = default;
 };
 
-// An event or function (kind "on"), a loose stack ("stack") or a block. Operands may contain fill-ins: "{var.x}".
+// A handler, which is an event or a function (kind "on"), a loose stack or "draft" (kind "stack"), or a block. Operands
+// may contain fill-ins, which the service replaces when the plugin runs: "{var.x}" by the value of variable x.
 //
 // kind      args                             kind      args
 // on        on name desc ch emoji minutes    wait      seconds
@@ -48,7 +49,8 @@ struct PlCond {
 // foreach   list var                         call      name
 // while, delete, break and stop have none. Keys that begin with "__" are marks of the editor and the compiler.
 //
-// Before a node or a condition is replaced by one of its own children, move the child into a local variable.
+// Before a node or a condition is replaced by one of its own children, move the child into a local variable: the
+// assignment would destroy it while copying it.
 struct PlNode {
     std::string kind;
     std::map<std::string, std::string> args;

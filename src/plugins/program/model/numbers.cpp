@@ -23,9 +23,9 @@ bool plIsNum(const std::string& text) {
 double plNumValue(const std::string& text) { return readNumber(text, nullptr); }
 
 double plCount(const std::string& operand, const PlRange& range) {
-    // strtod would read "infinite" as a number.
+    // Looks for a digit first, because strtod also reads "infinite" as a number.
     size_t first = operand.find_first_not_of(" \t+-.");
-    if (first == operand.npos || operand[first] < '0' || operand[first] > '9') return range.fallback; // like "infinite"
+    if (first == operand.npos || operand[first] < '0' || operand[first] > '9') return range.fallback;
     char* end = nullptr;
     double count = readNumber(operand, &end);
     return end == operand.c_str() ? range.fallback : std::clamp(count, range.min, range.max);

@@ -86,12 +86,12 @@ enum class PlArg {
     None,
     Value,
     Position, // a value, or the word first or last
-    // The arguments from here on are optional. If one is left out, its operand is
-    Extra,     // not set
-    CutAt,     // empty
+    // The following arguments are optional. Each comment gives the operand's value when the argument is left out.
+    Extra,     // none: the operand is not set
+    CutAt,     // an empty text
     Separator, // ", "
-    Decimals,  // 0, also if it is an empty text
-    Ignored    // 0, too, and never printed
+    Decimals,  // 0, which also replaces an empty text
+    Ignored    // 0, like Decimals, but the argument is never printed
 };
 
 constexpr bool plOptional(PlArg arg) { return arg >= PlArg::Extra; }

@@ -16,7 +16,7 @@ struct PlParser {
     std::vector<PlTok> toks;
     PlNotes notes;
     size_t cur = 0;       // index of the current token
-    size_t itemStart = 0; // index of the first token of its statement, event or setting
+    size_t itemStart = 0; // index of the first token of the current statement, event or setting
     std::string err;
     int errLine = 0;
 
@@ -25,7 +25,7 @@ struct PlParser {
     std::map<std::string, std::string> settingTypes; // by key
     std::set<std::string> funcs;
     std::string eventKind;  // of the event or function that is being read
-    int conditionParts = 0; // number of parts that were read of the current condition
+    int conditionParts = 0; // parts of the current condition that were read, to limit its length
 
     // parser.cpp: tokens and errors
     const PlTok& peek(size_t ahead = 0) const;
