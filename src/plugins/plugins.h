@@ -1,5 +1,4 @@
-// The entry points of the plugin code. Called by the packet dispatcher, the window procedures, the dialogs and a drop.
-// UI thread.
+// Entry points of the plugin code, for the dispatcher, the window procedures, the dialogs and a drop. UI thread only.
 #pragma once
 #include <functional>
 #include <string>

@@ -48,7 +48,7 @@ bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_i
 
 // ---- from the text to the document ----
 
-// The text contains no places on the canvas: each event gets that of the event with this index when code mode began.
+// The text contains no places on the canvas: an event gets the place that its index had when code mode began.
 static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handlers) {
     for (size_t i = 0; i < std::min(handlers.size(), g_initial.handlers.size()); i++)
         if (const PlNode& old = g_initial.handlers[i]; !gv(old, "x").empty())
@@ -118,7 +118,7 @@ void plConfirmLosingNotes(const wchar_t* button, const std::wstring& earlierText
 static void rememberMode(bool code) {
     g_ped.codeMode = g_prefs.plcode = code;
     savePrefs();
-    if (g_ped.panel > PL_PANEL_TEST) g_ped.panel = PL_PANEL_EDIT;
+    if (g_ped.panel > PL_PANEL_TEST) g_ped.panel = PL_PANEL_EDIT; // the later panels exist only in one of the modes
     repaint();
 }
 

@@ -32,6 +32,7 @@ bool isFillIn(std::wstring_view word) {
     return std::ranges::any_of(PL_BUILTINS, [&](std::string_view name) { return std::ranges::equal(name, word); });
 }
 
+// A word behind a dot is a list's method, except in "user.name" and "set.KEY".
 PlSpan::Kind kindOfWord(std::wstring_view before, std::wstring_view word, bool beginsLine) {
     if (before.ends_with(L'.') && word != L"name" && !before.ends_with(L"set.")) return PlSpan::Member;
     if (TOP_WORDS.contains(word) && (beginsLine || word != L"text")) return PlSpan::TopWord;

@@ -24,7 +24,7 @@ static std::vector<std::string> eventTexts() {
     return texts;
 }
 
-// Events have no ids: one stays folded if an event with the same text exists. A changed one is unfolded, to show it.
+// Events have no ids: a fold is kept if there is an event with the same text. A changed event is unfolded, to show it.
 static void followFolds(const std::vector<std::string>& before) {
     const std::vector<std::string> now = eventTexts();
     for (size_t top : std::exchange(g_ped.folded, {})) {

@@ -33,7 +33,7 @@ struct Placing {
 };
 
 int Placing::plLayList(const std::vector<PlNode>& list, int branch, int x, int y) {
-    bool lifts = lay.interactive && !lay.passive && plDragging();
+    bool lifts = lay.interactive && !lay.passive && plDragging(); // leaves out the dragged blocks
     int top = y;
     for (int i = 0;; i++) {
         if (slots) slots->push_back({path, branch, i, x, y});

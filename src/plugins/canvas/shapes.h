@@ -7,7 +7,7 @@
 #include "platform/platform.h"
 
 constexpr float PL_HAT = 17;    // how far an event's hat may rise above its first row
-constexpr float PL_TAB = 6;     // how far the tab hangs below the last one
+constexpr float PL_TAB = 6;     // how far the tab hangs below the last row
 constexpr float PL_INDENT = 18; // width of the wall beside a mouth
 
 struct PlShape {

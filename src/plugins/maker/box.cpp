@@ -39,7 +39,7 @@ bool plTakeBox(int slot, std::string& value) {
 // The box in which the user was typing when it was scrolled out of view. Keys are meant for it until the next click.
 static struct {
     int slot = -1;
-    unsigned pressedAt = 0, paintedAt = 0;
+    unsigned pressedAt = 0, paintedAt = 0; // paintedAt: the last frame in which its page was shown
 } g_scrolledAway;
 
 static bool awaitsKeys(int slot) {

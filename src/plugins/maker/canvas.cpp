@@ -163,7 +163,7 @@ void paintStacks(const RECT& view) {
     std::ranges::sort(g_plStacks, {}, &PlStackBox::top);
 }
 
-// ---- what lies above them ----
+// ---- hints and buttons above the stacks ----
 
 // Paints the error beside its block, or below it if there is too little room.
 void paintErrorBubble(const RECT& view, const RECT& row) {

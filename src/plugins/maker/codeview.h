@@ -1,6 +1,5 @@
 // Plugin code that can only be read: paints it in its colours, and copies it.
 // Called by the guide, and by the code box while something covers it. UI thread only, while painting.
-// codeview.cpp also contains two side panels, which panels.h declares.
 #pragma once
 #include <string>
 

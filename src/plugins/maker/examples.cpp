@@ -34,7 +34,7 @@ const PlExample& plExample(const char* code) {
     return example;
 }
 
-// ---- adding one to the plugin ----
+// ---- adding an example to the plugin ----
 
 void renameCalls(std::vector<PlNode>& blocks, const std::string& from, const std::string& to) {
     for (PlNode& block : blocks) {
@@ -94,7 +94,7 @@ void addAsBlocks(const PlExample& example) {
     plChanged();
 }
 
-// ---- showing one ----
+// ---- showing an example ----
 
 constexpr int FRAME_PAD = 14, STACK_GAP = 34, COLUMN_GAP = 16, TWO_COLUMNS_FROM = 760;
 

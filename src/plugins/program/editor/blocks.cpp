@@ -108,7 +108,7 @@ PlNode plNew(const std::string& key, const std::string& event) {
 static std::string someChannel() {
     if (std::string key = plFirstSet("channel"); !key.empty()) return key;
     const PlSet setting = plNewSetting("channel");
-    if (!plAddSetting(setting)) return "here";
+    if (!plAddSetting(setting)) return "here"; // no room for another setting
     plNotifySettingAdded();
     return setting.key;
 }

@@ -49,8 +49,7 @@ struct PlCond {
 // foreach   list var                         call      name
 // while, delete, break and stop have none. Keys that begin with "__" are marks of the editor and the compiler.
 //
-// Before a node or a condition is replaced by one of its own children, move the child into a local variable: the
-// assignment would destroy it while copying it.
+// To replace a node or a condition by its own child, first move the child into a local variable: else it is destroyed.
 struct PlNode {
     std::string kind;
     std::map<std::string, std::string> args;
