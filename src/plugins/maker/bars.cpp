@@ -100,7 +100,7 @@ Status status() {
         if (errorLine() < 1) return {error, ink(RED), Ic::Info};
         return {L"Line " + std::to_wstring(errorLine()) + L": " + error, ink(RED), Ic::Info, true};
     }
-    if (!g_net.answers()) // offline nothing is checked, and the maker may cover the banner
+    if (!g_net.answers()) // offline nothing is checked, and the maker may cover the banner that says so
         return {RECONNECTING, ink(AMBER), Ic::Info};
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};

@@ -10,7 +10,7 @@
 #include "plugins/program/model/document.h"
 #include "ui/action.h"
 
-// Paints the uploaded picture `img`, or icon `iconIndex` until that has arrived. A negative radius gives a circle.
+// Paints the uploaded picture `img`, or icon `iconIndex` if there is none yet. A negative radius gives a circle.
 void plDrawPic(int x, int y, int size, int iconIndex, const std::string& img, float radius);
 
 // Picture (the record's "icon" and "img"), name and subtitle; 44 high.

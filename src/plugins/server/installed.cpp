@@ -180,7 +180,7 @@ static void pluginCard(PlColumn& page, const Rec& plugin) {
     head(c, plugin);
     if (std::string text = rg(plugin, "descr"); !text.empty()) c.paragraph(W(text), FONT_SMALL, C.textDim, 10);
     if (std::string reason = rg(plugin, "paused"); !reason.empty()) pausedBanner(c, toI(rg(plugin, "iid")), reason);
-    if (plugin.count("newcaps")) updateBanner(c, plugin); // an update is waiting, even if this is empty
+    if (plugin.count("newcaps")) updateBanner(c, plugin); // the key alone means that an update is waiting
 
     std::vector<PlSet> settings = plSetsFrom(rg(plugin, "settings"));
     c.y = plDrawCaps(c.x, c.y, c.width, rg(plugin, "caps"), settings, C.textMuted) + px(4);

@@ -169,7 +169,7 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (vk == 'F' && held(VK_CONTROL) && g_ped.tab == PL_TAB_BUILD) focusSearch();
     else if (vk == 'K' && held(VK_CONTROL) && plCanvasShows()) afterLeavingBoxes([] { quickAdd(L""); });
     else if (isUndoKey(vk) && !SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0) && plCanvasShows())
-        afterLeavingBoxes(plUndo);
+        afterLeavingBoxes(plUndo); // the box itself has nothing to undo
     else if (vk == VK_F3 && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) plVarCommit();
     else if (vk == VK_RETURN && isOneLineOperand(slot)) plLeaveBoxes();
