@@ -83,7 +83,7 @@ TEST_F(Actions, RecordAShortcut) {
     EXPECT_FALSE(g_capturePtt);
 }
 
-TEST_F(Actions, ShortcutsTakeNoLetterFromPasswordsNorAnyKeyFromOtherScreens) {
+TEST_F(Actions, ShortcutsIgnoreLettersInPasswordsAndAllKeysOnOtherScreens) {
     openTestWindow(L"QuorvelWindow", WndProc, {1000, 700});
     g_prefs.bindVk[0] = 'B';
     g_prefs.bindMods[0] = MOD_SHIFT;
@@ -117,7 +117,7 @@ TEST_F(Actions, MuteAndDeafenGoTogether) {
     EXPECT_EQ(state(), "");
 }
 
-TEST_F(Actions, GameModePutsMyStatusBack) {
+TEST_F(Actions, GameModeRestoresMyStatus) {
     g_me.status = g_prefs.status = "online";
     setGameMode(true);
     setGameMode(true);
@@ -155,7 +155,7 @@ TEST_F(Actions, GameModePutsMyStatusBack) {
     EXPECT_EQ(g_toasts.back().text, L"Turn it off to put everything back.");
 }
 
-TEST_F(Actions, ADialogComesBackAfterTheQuestionAboveIt) {
+TEST_F(Actions, ADialogReturnsAfterTheDialogAboveItCloses) {
     openModal(Mo::Settings);
     for (Mo question : {Mo::Confirm, Mo::Terms, Mo::VerifyServer}) {
         openSubModal(question);

@@ -23,7 +23,7 @@
 
 namespace {
 
-struct Asked : MainWindow {
+struct LateAnswers : MainWindow {
     void SetUp() override {
         MainWindow::SetUp();
         g_net.sent = noteRequest;
@@ -68,7 +68,7 @@ struct Asked : MainWindow {
 
 } // namespace
 
-TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
+TEST_F(LateAnswers, ANewServerOrChannelOpensOnlyIfTheUserStillWaits) {
     const std::string file = U(appDir()) + "/map.txt";
     writeFile(W(file), "x");
     struct Case {
@@ -102,7 +102,7 @@ TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
 }
 
 // The pointer rests on "Accept" while the next row moves there.
-TEST_F(Asked, TheNextPersonIsAcceptedAsSoonAsTheLastOneIsAFriend) {
+TEST_F(LateAnswers, TheNextFriendRequestCanBeAcceptedAsSoonAsTheLastOneIs) {
     auto records = [](const char* type, std::vector<const char*> people) {
         Pkt news{type, {}};
         for (const char* uid : people) news.records.push_back({{"k", "f"}, {"uid", uid}, {"state", "friend"}});
@@ -145,7 +145,7 @@ TEST_F(Asked, TheNextPersonIsAcceptedAsSoonAsTheLastOneIsAFriend) {
     }
 }
 
-TEST_F(Asked, ACallBeginsOnlyForWhoHasCalledAndStillLooksThere) {
+TEST_F(LateAnswers, ACallBeginsOnlyIfRequestedAndItsConversationIsStillOpen) {
     const auto answers = [](const char* call) {
         receive("sync", {{{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});
         ok("dm_open", {{"cid", "21"}, {"call", call}});
@@ -164,7 +164,7 @@ TEST_F(Asked, ACallBeginsOnlyForWhoHasCalledAndStillLooksThere) {
     }
 }
 
-TEST_F(Asked, ACallThatHasWaitedTooLongForItsConversationDoesNotBegin) {
+TEST_F(LateAnswers, ACallWhoseConversationOpensTooLateDoesNotBegin) {
     openDm(3, true);
     ageRequests(10000);
     receive("sync", {{{"k", "c"}, {"cid", "22"}, {"type", "dm"}, {"peer", "3"}}});
@@ -173,7 +173,7 @@ TEST_F(Asked, ACallThatHasWaitedTooLongForItsConversationDoesNotBegin) {
     EXPECT_TRUE(toasted("The call didn't go through. Please try again."));
 }
 
-TEST_F(Asked, NobodyLeavesHisCallUnaskedForAConversationThatWasClosed) {
+TEST_F(LateAnswers, CallingFromAHiddenConversationAsksBeforeSwitchingCalls) {
     g_myVoice = 6;
     g_channels[20].hidden = true;
     openDm(2, true);
@@ -183,7 +183,7 @@ TEST_F(Asked, NobodyLeavesHisCallUnaskedForAConversationThatWasClosed) {
     EXPECT_EQ(calls(), 1);
 }
 
-TEST_F(Asked, EachDialogWaitsForItsOwnAnswer) {
+TEST_F(LateAnswers, EachDialogWaitsForItsOwnAnswer) {
     openReport("message", 100, 2, L"Report", L"");
     ask("report");
     closeModal();
@@ -223,7 +223,7 @@ TEST_F(Asked, EachDialogWaitsForItsOwnAnswer) {
     EXPECT_EQ(g_mo.kind, Mo::None);
 }
 
-TEST_F(Asked, SignedOutStaysSignedOut) {
+TEST_F(LateAnswers, LateSignInAnswersAreIgnoredAfterASignOut) {
     g_token = "T-1";
     ask("resume");
     signedOut(L"");
@@ -233,7 +233,7 @@ TEST_F(Asked, SignedOutStaysSignedOut) {
     EXPECT_EQ(g_me.id, 0);
 }
 
-TEST_F(Asked, ACodeIsAskedForWhereItWasWaitedFor) {
+TEST_F(LateAnswers, TheCodePageOpensOnlyIfTheUserStillWaits) {
     for (const char* answer : {"need_2fa", "need_verify"})
         for (bool waits : {true, false}) {
             SCOPED_TRACE(answer);
@@ -245,7 +245,7 @@ TEST_F(Asked, ACodeIsAskedForWhereItWasWaitedFor) {
         }
 }
 
-TEST_F(Asked, WhatWasNeverAnsweredTakesNothingFromTheNextSession) {
+TEST_F(LateAnswers, UnansweredRequestsDoNotAffectTheNextSession) {
     ask("msg_send", {{"cid", "5"}, {"content", "lost"}});
     signedOut(L"");
     ask("login");
@@ -255,7 +255,7 @@ TEST_F(Asked, WhatWasNeverAnsweredTakesNothingFromTheNextSession) {
     EXPECT_EQ(chanStateOf(5).msgs.size(), 1u);
 }
 
-TEST_F(Asked, ARefusalEndsWhatItWasAbout) {
+TEST_F(LateAnswers, ARefusalEndsOnlyWhatWasRefused) {
     g_watching = 2;
     ask("stream_watch", {{"uid", "2"}, {"on", "1"}});
     g_watching = 3;
@@ -267,7 +267,7 @@ TEST_F(Asked, ARefusalEndsWhatItWasAbout) {
 }
 
 // A double click, whose second half comes after the answer.
-TEST_F(Asked, TheReasonOfARefusalIsNotWipedBeforeItIsRead) {
+TEST_F(LateAnswers, ADoubleClickDoesNotClearTheReasonOfARefusal) {
     g_net.repeats = isRepeated;
     openModal(Mo::AddServer);
     frame();
@@ -284,7 +284,7 @@ TEST_F(Asked, TheReasonOfARefusalIsNotWipedBeforeItIsRead) {
     g_net.repeats = {};
 }
 
-TEST_F(Asked, ARefusedSignOutDoesNotAnswerTheNextOne) {
+TEST_F(LateAnswers, ARefusedSignOutDoesNotAnswerTheNextOne) {
     auto waits = [] { return std::ranges::count(qvs().timers, UINT_PTR(TIMER_SIGN_OUT), &QvTimer::id) != 0; };
     auto signOutEverywhere = [&] {
         askToSignOutEverywhere();
@@ -301,7 +301,7 @@ TEST_F(Asked, ARefusedSignOutDoesNotAnswerTheNextOne) {
     refuse("logout_all", "Nor now.");
 }
 
-TEST_F(Asked, WhatWasRefusedIsReplacedByWhatIsTyped) {
+TEST_F(LateAnswers, TypingReplacesARefusedFieldUnlessTheUserTypedMeanwhile) {
     struct Case {
         const char* request;
         std::function<void()> open;
@@ -350,7 +350,7 @@ TEST_F(Asked, WhatWasRefusedIsReplacedByWhatIsTyped) {
         }
 }
 
-TEST_F(Asked, ANameIsAvailableAgainAfterALetterAndBackspace) {
+TEST_F(LateAnswers, AUserNameIsCheckedAgainAfterALetterAndBackspace) {
     goScreen(Scr::Register);
     frame();
     fill(FIELD_REG_NAME, "ada");
@@ -367,7 +367,7 @@ TEST_F(Asked, ANameIsAvailableAgainAfterALetterAndBackspace) {
     g_scr = Scr::Main;
 }
 
-TEST_F(Asked, WhatIsNoInviteLinkIsReplacedByWhatIsTyped) {
+TEST_F(LateAnswers, TypingReplacesAnInvalidInviteLink) {
     openModal(Mo::AddServer);
     frame();
     click("Join with an invite");
@@ -380,7 +380,7 @@ TEST_F(Asked, WhatIsNoInviteLinkIsReplacedByWhatIsTyped) {
 }
 
 // A waiting dialog waits for its own answer, whatever lies above it and whatever else is answered.
-TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
+TEST_F(LateAnswers, ADialogWaitsOnlyForItsOwnAnswer) {
     ask("msg_send", {{"cid", "5"}, {"content", "/dance"}});
     openModal(Mo::AddServer);
     frame();
@@ -404,7 +404,7 @@ TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     EXPECT_EQ(fstr(FIELD_DIALOG), "abcd");
 }
 
-TEST_F(Asked, NobodyWaitsForeverAndALateAnswerStillCounts) {
+TEST_F(LateAnswers, WaitingEndsAfterATimeoutAndALateAnswerStillCounts) {
     openModal(Mo::AddServer);
     frame();
     fill(FIELD_DIALOG, "Moor");
@@ -425,7 +425,7 @@ TEST_F(Asked, NobodyWaitsForeverAndALateAnswerStillCounts) {
 }
 
 // The session stays valid until the service refuses "resume" itself.
-TEST_F(Asked, ARefusalThatNamesNothingEndsNoSession) {
+TEST_F(LateAnswers, ARefusalWithoutARequestDoesNotEndTheSession) {
     g_token = "T-1";
     ask("resume");
     refuse("", "Slow down.");
@@ -443,7 +443,7 @@ TEST_F(Asked, ARefusalThatNamesNothingEndsNoSession) {
     EXPECT_EQ(g_token, "T-2");
 }
 
-TEST_F(Asked, ARefusedPictureLeavesTheMessagesFileAlone) {
+TEST_F(LateAnswers, ARefusedPictureDoesNotCancelAFileUpload) {
     smallUpload("picture", "me.png", UP_AVATAR, {});
     g_up.active = true;
     g_up.key = "7-0";
@@ -456,7 +456,7 @@ TEST_F(Asked, ARefusedPictureLeavesTheMessagesFileAlone) {
     g_small.clear();
 }
 
-TEST_F(Asked, ANewAddressWaitsForItsCodeWhateverIsSaidBesides) {
+TEST_F(LateAnswers, ANewEmailAddressCountsOnlyAfterItsCode) {
     openUserSettings();
     ask("change_email", {{"email", "new@example.test"}, {"password", "x"}});
     ok("change_email");
@@ -469,7 +469,7 @@ TEST_F(Asked, ANewAddressWaitsForItsCodeWhateverIsSaidBesides) {
     EXPECT_EQ(g_me.email, "new@example.test");
 }
 
-TEST_F(Asked, OnlyAnAdThatIWaitForOpens) {
+TEST_F(LateAnswers, AnAdOpensOnlyIfRequested) {
     receive("ad", {{{"token", "t"}, {"web", "https://ads.example/"}}});
     EXPECT_EQ(g_mo.kind, Mo::None);
     ask("ad_start");
@@ -478,7 +478,7 @@ TEST_F(Asked, OnlyAnAdThatIWaitForOpens) {
 }
 
 // A small script replaces the desktop's file chooser.
-TEST_F(Asked, AChosenFileIsUsedOnlyWhereItWasAskedFor) {
+TEST_F(LateAnswers, AChosenFileIsUsedOnlyWhereTheDialogWasOpened) {
     Folder desk;
     desk.write("map.txt", "x");
     desk.write("zenity", "#!/bin/sh\necho '" + desk / "map.txt" + "'\n", 0755);

@@ -40,7 +40,7 @@ struct Dialogs : Store {
 } // namespace
 
 // Incoming messages must not make a dialog stutter while the user fills it in.
-TEST_F(Dialogs, WhatLiesBehindChangesOnlyWhileNobodyTypes) {
+TEST_F(Dialogs, TheBackgroundChangesOnlyWhileNobodyTypes) {
     openModal(Mo::Status);
     EXPECT_FALSE(keepsItsBackground()); // there is none yet
     EXPECT_TRUE(keepsItsBackground());
@@ -75,7 +75,7 @@ TEST_F(Dialogs, ACardThatGrowsFitsItsContentInTheSameFrame) {
     EXPECT_EQ(regions(), grown);
 }
 
-TEST_F(Dialogs, EscapeLeavesTheCropDialogBeforeTheOneBeneath) {
+TEST_F(Dialogs, EscapeClosesTheCropDialogBeforeTheOneBelow) {
     for (HWND wnd : {g_hwnd, g_f[FIELD_DIALOG].hwnd}) {
         openModal(Mo::Status);
         g_crop.open = true;
@@ -88,7 +88,7 @@ TEST_F(Dialogs, EscapeLeavesTheCropDialogBeforeTheOneBeneath) {
     }
 }
 
-TEST_F(Dialogs, UnsavedChangesAreDiscardedOnlyOnTheSecondWish) {
+TEST_F(Dialogs, UnsavedChangesAreDiscardedOnlyByASecondEscape) {
     int discarded = 0;
     for (int opened = 0; opened < 2; opened++) { // the warning of the first dialog does not count for the second
         openModal(Mo::Settings);

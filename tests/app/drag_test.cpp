@@ -66,7 +66,7 @@ TEST_F(ChannelDrops, GoBeforeTheRowBelowAndIntoTheCategoryAbove) {
     EXPECT_EQ(drop(99, 30), "0 packets");
 }
 
-TEST_F(Drops, ServersThatWereNotDrawnStayBehind) {
+TEST_F(Drops, ServersThatWereNotDrawnKeepTheirPlaceAtTheEnd) {
     for (long long gid : {1, 2, 3, 4}) g_guilds[gid];
     g_guildOrder = {3, 1, 2, 4};
     g_guildSlots = rows({3, 1, 2});
@@ -76,7 +76,7 @@ TEST_F(Drops, ServersThatWereNotDrawnStayBehind) {
     EXPECT_EQ(drop(DRAG_RAIL, 3, 999, "order"), "1,2,3,4");
 }
 
-TEST_F(Drops, RolesThatAreGoneStayWhereTheyAre) {
+TEST_F(Drops, ADeletedRoleCannotBeDropped) {
     for (long long rid : {5, 6, 7}) g_roles[rid] = {.gid = 9, .pos = 8 - rid};
     g_roleSlots = rows({5, 6, 7});
     EXPECT_EQ(drop(DRAG_ROLE, 7, 5, "rids"), "7,5,6");

@@ -90,7 +90,7 @@ TEST_F(Enter, ActsOnceAndLeavesTheDraftAlone) {
     }
 }
 
-TEST_F(Enter, TheSameFieldHearsEachPress) {
+TEST_F(Enter, EveryPressCountsInTheSameField) {
     write("hello @mir");
     hold(VK_RETURN); // chooses a row of the completion list, and does not send
     EXPECT_EQ(fstr(FIELD_COMPOSER), "hello @mira ");
@@ -102,7 +102,7 @@ TEST_F(Enter, TheSameFieldHearsEachPress) {
 }
 
 // The composer contains half a message when the answer closes the dialog above it.
-TEST_F(Enter, WhoTypesOnIsNotHeardElsewhere) {
+TEST_F(Enter, TypingAfterADialogClosesDoesNotReachTheComposer) {
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"a pause", [&] { pass(1500); }},
         {"a click", [&] { lookUp(); }},
@@ -136,7 +136,7 @@ TEST_F(Enter, WhoTypesOnIsNotHeardElsewhere) {
 }
 
 // Somebody deletes the channel.
-TEST_F(Enter, WhatWasMeantForADialogThatIsGoneIsPostedNowhere) {
+TEST_F(Enter, TextForADialogThatWasClosedIsNotPosted) {
     const Rec other{{"k", "c"},          {"cid", "6"},     {"gid", "7"},
                     {"name", "general"}, {"type", "text"}, {"perms", "8388607"}};
     receive("sync", {other});
@@ -159,7 +159,7 @@ TEST_F(Enter, WhatWasMeantForADialogThatIsGoneIsPostedNowhere) {
 }
 
 // The user types in another program, and a web page there opens an invite link.
-TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
+TEST_F(Enter, TextForAnotherProgramIsNotPostedWhenALinkOpensTheWindow) {
     openedByLink();
     pass(2000); // some desktops activate the window late
     SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0);
@@ -174,7 +174,7 @@ TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
 }
 
 // The user is typing elsewhere when the dialog opens, and then wants to close it.
-TEST_F(Enter, ADialogThatALinkHasOpenedHearsEscSoon) {
+TEST_F(Enter, ADialogOpenedByALinkAcceptsEscSoon) {
     openedByLink();
     openModal(Mo::AddServer);
     frame();
@@ -184,7 +184,7 @@ TEST_F(Enter, ADialogThatALinkHasOpenedHearsEscSoon) {
     EXPECT_EQ(presses, 5);
 }
 
-TEST_F(Enter, WhatNobodyHasAskedForWaitsForTheEndOfTheSentence) {
+TEST_F(Enter, UnrequestedDialogsWaitUntilTheUserStopsTyping) {
     const std::pair<const char*, std::function<void()>> news[] = {
         {"a notice",
          [] {
@@ -223,7 +223,7 @@ TEST_F(Enter, WhatNobodyHasAskedForWaitsForTheEndOfTheSentence) {
     }
 }
 
-TEST_F(Enter, ACallTakesTheKeyboardFromASearch) {
+TEST_F(Enter, TextTypedIntoASearchDoesNotReachTheComposerWhenACallComes) {
     write("half a mess");
     openEmojiPanel({300, 300, 301, 301}, insertEmoji, L"Emoji");
     strokes("42");
@@ -235,7 +235,7 @@ TEST_F(Enter, ACallTakesTheKeyboardFromASearch) {
     closeRing();
 }
 
-TEST_F(Enter, EveryMessageLeavesHoweverQuicklyItIsWritten) {
+TEST_F(Enter, EveryMessageIsSentHoweverQuicklyItIsWritten) {
     for (const char* text : {"a", "b", "c"}) {
         type(text); // each letter has a key of its own
         isUnmeantKey({g_hwnd, WM_KEYDOWN, 'A', 1});
@@ -244,7 +244,7 @@ TEST_F(Enter, EveryMessageLeavesHoweverQuicklyItIsWritten) {
     EXPECT_EQ(count("msg_send"), 3);
 }
 
-TEST_F(Enter, BreaksLinesForAsLongAsItIsHeld) {
+TEST_F(Enter, InsertsLineBreaksWhileItIsHeld) {
     openReport("account", 2, 2, L"Report Mira", L"");
     frame();
     SetFocus(g_f[FIELD_DIALOG_LONG].hwnd);
@@ -256,14 +256,14 @@ TEST_F(Enter, BreaksLinesForAsLongAsItIsHeld) {
     EXPECT_EQ(fstr(FIELD_DIALOG_LONG), "one" + std::string(23, '\n'));
 }
 
-TEST_F(Enter, HeldFromAnotherProgramItIsNobodys) {
+TEST_F(Enter, IsIgnoredIfItWasPressedInAnotherProgram) {
     write("draft");
     later();
     stroke(VK_RETURN, true);
     EXPECT_EQ(fstr(FIELD_COMPOSER), "draft");
 }
 
-TEST_F(Enter, EscGoesOneStep) {
+TEST_F(Enter, AHeldEscGoesBackOnlyOneStep) {
     using Stroke = void (Enter::*)(int);
     for (Stroke stroke : {&Enter::twice, &Enter::hold}) {
         later();

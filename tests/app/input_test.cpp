@@ -48,7 +48,7 @@ struct Mouse : testing::Test {
 };
 } // namespace
 
-TEST_F(Mouse, ClicksWhereItWasPressedAndReleased) {
+TEST_F(Mouse, ClicksOnlyIfPressedAndReleasedOnTheSameRegion) {
     EXPECT_EQ(stroke({10, 10}, {20, 20}), "a");
     EXPECT_EQ(stroke({60, 60}, {60, 60}), "b");
     EXPECT_EQ(stroke({10, 10}, {140, 140}), "");
@@ -60,14 +60,14 @@ TEST_F(Mouse, ClicksWhereItWasPressedAndReleased) {
     EXPECT_EQ(heard, "a");
 }
 
-TEST_F(Mouse, DragsWhatFollowsItAndClicksWhatHardlyMoved) {
+TEST_F(Mouse, DragsSlidersAndClicksRowsThatHardlyMoved) {
     EXPECT_EQ(stroke({210, 10}, {350, 10}), "210 350 ");
     EXPECT_EQ(stroke({410, 10}, {410, 13}), "row");
     EXPECT_EQ(stroke({410, 10}, {410, 30}), "");
     EXPECT_EQ(g_drag.kind, DRAG_NONE);
 }
 
-TEST_F(Mouse, AnActionMayReplaceTheFrameItCameFrom) {
+TEST_F(Mouse, AnActionMayReplaceItsFrame) {
     hit({0, 0, 600, 600}, [this] {
         g_mainCtx.hits.clear();
         heard += "gone";
@@ -75,7 +75,7 @@ TEST_F(Mouse, AnActionMayReplaceTheFrameItCameFrom) {
     EXPECT_EQ(stroke({10, 10}, {10, 10}), "gone");
 }
 
-TEST_F(Mouse, ALongTapClicksWhatHasNoMenuButNotWhatCameBeneathTheFinger) {
+TEST_F(Mouse, ALongTapClicksAControlWithoutAMenuUnlessItChanged) {
     SDL_Window* const touched = SDL_CreateWindow("", 0, 0, 200, 200, 0);
     qv_followFinger(
         {.tfinger = {.type = SDL_FINGERDOWN, .x = 0.05f, .y = 0.05f, .windowID = SDL_GetWindowID(touched)}});
@@ -97,7 +97,7 @@ TEST_F(Mouse, ALongTapClicksWhatHasNoMenuButNotWhatCameBeneathTheFinger) {
     SDL_DestroyWindow(touched);
 }
 
-TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
+TEST_F(Mouse, TheWheelScrollsTheInnermostListAndStopsAtItsEnds) {
     g_scrollAreas = {{{0, 0, 600, 600}, SCROLL_SETTINGS, 1000},
                      {{0, 0, 100, 100}, SCROLL_SIDEBAR, 100},
                      {{200, 0, 300, 100}, SCROLL_MESSAGES, 500}};
@@ -108,7 +108,7 @@ TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
     EXPECT_EQ(wheel({250, 50}, 1, SCROLL_MESSAGES), 90); // scrolled up: older messages
 }
 
-TEST_F(Mouse, FingersThatTrembleOnATouchpadCloseNoPopup) {
+TEST_F(Mouse, TinyTouchpadMovementsCloseNoPopup) {
     const auto scroll = [](int turn) {
         int by = 0;
         for (int way : {turn, turn, turn}) by += wheelBesidePopup(way);
@@ -123,7 +123,7 @@ TEST_F(Mouse, FingersThatTrembleOnATouchpadCloseNoPopup) {
     EXPECT_TRUE(g_overlays.empty());
 }
 
-TEST_F(Mouse, AHeldSpaceTurnsARowOfAMenuOnlyOnce) {
+TEST_F(Mouse, AHeldSpaceActivatesAMenuRowOnlyOnce) {
     Overlay menu{.kind = OV_MENU};
     const DWORD later = GetTickCount() + 60'000; // no earlier test has moved the keyboard focus just before
     const MSG first{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 1, .time = later},

@@ -59,7 +59,7 @@ std::vector<Screen> screens() {
     return all;
 }
 
-struct Moments : MainWindow {
+struct WindowScreens : MainWindow {
     void overEveryScreen(const std::function<void(const Screen&, Mo)>& moment, SIZE size = {940, 640}) {
         resize(size.cx, size.cy);
         for (const Screen& screen : screens()) {
@@ -86,7 +86,7 @@ struct Moments : MainWindow {
 
 } // namespace
 
-TEST_F(Moments, AScreenOutlastsACallALostConnectionAndBeingMinimised) {
+TEST_F(WindowScreens, AScreenSurvivesACallALostConnectionAndBeingMinimised) {
     overEveryScreen([&](const Screen&, Mo kind) {
         openMenu({MI(L"Duplicate", Ic::Copy, [] {})}, {400, 300});
         showRing(20, 2);
@@ -111,7 +111,7 @@ TEST_F(Moments, AScreenOutlastsACallALostConnectionAndBeingMinimised) {
     });
 }
 
-TEST_F(Moments, ACallsButtonsStayInSightAboveWhatWaitsToBeSent) {
+TEST_F(WindowScreens, CallButtonsStayVisibleAbovePendingFiles) {
     receive("ready", RECORDS);
     resize(940, 500);
     selectChannel(20);
@@ -127,7 +127,7 @@ TEST_F(Moments, ACallsButtonsStayInSightAboveWhatWaitsToBeSent) {
     g_audio.stopPlayback();
 }
 
-TEST_F(Moments, ACallShowsItsPanelWhereverILook) {
+TEST_F(WindowScreens, TheCallPanelShowsEverywhereOutsideTheRoom) {
     std::vector<Rec> records = RECORDS;
     records.push_back({{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "Jetty"}, {"type", "voice"}});
     records.push_back({{"k", "g"}, {"gid", "8"}, {"name", "Moor"}, {"locked", "1"}});
@@ -158,14 +158,14 @@ TEST_F(Moments, ACallShowsItsPanelWhereverILook) {
     receive("vs", {me});
     openUserSettings();
     showRing(20, 2);
-    EXPECT_EQ(g_ringCid, 20) << "he calls back";
+    EXPECT_EQ(g_ringCid, 20) << "the friend calls back";
     answerCall(20);
     EXPECT_EQ(g_mo.kind, Mo::None) << "the call begins in sight";
     leaveVoice();
     g_audio.stopPlayback();
 }
 
-TEST_F(Moments, OnlyAServersOwnScreensGoWithItAndAllWithTheSession) {
+TEST_F(WindowScreens, ServerScreensCloseWithTheServerAndAllScreensWithTheSession) {
     overEveryScreen([&](const Screen& screen, Mo kind) {
         receive("remove", {{{"k", "g"}, {"gid", "7"}}});
         frame();
@@ -181,7 +181,7 @@ TEST_F(Moments, OnlyAServersOwnScreensGoWithItAndAllWithTheSession) {
     });
 }
 
-TEST_F(Moments, EveryScreenFitsWhateverSizeTheDesktopForcesOnIt) {
+TEST_F(WindowScreens, EveryScreenFitsIntoAnyWindowSize) {
     // 1366 x 768 at scale 1.5 with the desktop's panel, and the halves of tiling desktops
     for (SIZE size : {SIZE{870, 472}, SIZE{683, 768}, SIZE{455, 512}, SIZE{960, 300}}) {
         overEveryScreen(
@@ -210,12 +210,12 @@ TEST_F(Moments, EveryScreenFitsWhateverSizeTheDesktopForcesOnIt) {
 }
 
 namespace {
-struct SomebodyLooks : MainWindow {
-    SomebodyLooks() { lookedAt = true; }
+struct ActiveWindow : MainWindow {
+    ActiveWindow() { lookedAt = true; }
 };
 } // namespace
 
-TEST_F(SomebodyLooks, AClickOnANoticeShowsTheChannelUnlessThatWouldLoseSomething) {
+TEST_F(ActiveWindow, AClickOnANoticeOpensTheChannelUnlessChangesAreUnsaved) {
     receive("sync", RECORDS);
     for (bool edits : {false, true}) {
         selectChannel(5);

@@ -21,7 +21,7 @@ struct Motion : MainWindow {
 };
 } // namespace
 
-TEST_F(Motion, WhatMovesIsDrawnAndNoMore) {
+TEST_F(Motion, AnAnimationRedrawsOnlyItsOwnArea) {
     g_reducedMotion = false;
     receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
                       {{"k", "u"}, {"uid", "2"}, {"name", "alba"}},
@@ -35,7 +35,7 @@ TEST_F(Motion, WhatMovesIsDrawnAndNoMore) {
 }
 
 // In a large server somebody comes or goes all the time.
-TEST_F(Motion, PresencesShareAFrame) {
+TEST_F(Motion, SeveralStatusChangesShareAFrame) {
     const Rec alba{{"k", "u"}, {"uid", "2"}, {"name", "alba"}, {"status", "online"}};
     receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
                       alba,
@@ -62,7 +62,7 @@ TEST_F(Motion, PresencesShareAFrame) {
 }
 
 // A call may last all evening.
-TEST_F(Motion, ACallIsPaintedWhenItLooksOther) {
+TEST_F(Motion, ACallIsPaintedOnlyWhenItsLookChanges) {
     const auto paints = [] {
         onTimer(TIMER_VOICE);
         const bool asked = g_hwnd->needPaint;

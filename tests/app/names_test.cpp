@@ -9,7 +9,7 @@
 
 struct Names : MainWindow {};
 
-TEST_F(Names, GiveWayToTheTagOfARole) {
+TEST_F(Names, AreShortenedBesideARoleTag) {
     const std::string LONG_NAME = "Maximiliane von der Heydenreich-Lindemann";
     LONG at = 400;
     for (const char* tag : {"Skipper", "WWWWWWWWWWWW"}) {
@@ -53,7 +53,7 @@ TEST_F(Names, GiveWayToTheTagOfARole) {
     }
 }
 
-TEST_F(Names, AMemberOfManyRolesHasACardThatFitsTheScreen) {
+TEST_F(Names, TheCardOfAMemberWithManyRolesFitsTheScreen) {
     std::vector<Rec> records{{{"k", "u"}, {"uid", "2"}, {"name", "max"}, {"display", "Max"}},
                              {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}}};
     std::string all;
@@ -85,7 +85,7 @@ TEST_F(Names, AMemberOfManyRolesHasACardThatFitsTheScreen) {
     EXPECT_LT(box->bottom, originOf(card.hwnd).y + card.h);
 }
 
-TEST_F(Names, ShowAsAWholeInTheWindowOfALaptop) {
+TEST_F(Names, ShowInFullInALaptopWindow) {
     const std::string friends[] = {"Maximilian Vogt", "Sophie-Marie Lang"};
     receive("ready", {{{"k", "u"}, {"uid", "2"}, {"display", friends[0]}, {"status", "online"}},
                       {{"k", "u"}, {"uid", "3"}, {"display", friends[1]}, {"status", "online"}},

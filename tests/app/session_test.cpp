@@ -50,7 +50,7 @@ struct Session : Store {
 };
 } // namespace
 
-TEST_F(Session, KeepsItsTokenWhereOnlyThisUserCanReadIt) {
+TEST_F(Session, StoresItsTokenReadableOnlyByThisUser) {
     EXPECT_TRUE(saveSecret(L"session.dat", "T-4711"));
     EXPECT_EQ(home.read(file("session.dat")).find("4711"), std::string::npos);
     EXPECT_EQ(modeOf(home / file("session.dat")), 0600);
@@ -65,7 +65,7 @@ TEST_F(Session, KeepsItsTokenWhereOnlyThisUserCanReadIt) {
     EXPECT_FALSE(saveSecret(L"session.dat", ""));
 }
 
-TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
+TEST_F(Session, SigningOutLeavesNothingForTheNextAccount) {
     g_token = "T-1";
     storeToken(g_token);
     g_guilds[5].name = "Harbour";
@@ -101,7 +101,7 @@ namespace {
 struct SharedComputer : MainWindow {};
 } // namespace
 
-TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
+TEST_F(SharedComputer, ShowsNeitherTextsNorNoticesOfTheLastAccount) {
     for (int slot = 0; slot < FIELD_COUNT; slot++) fset(slot, L"7");
     revealPassword(FIELD_LOGIN_PASSWORD, true);
     toast(L"Copied", L"secret", C.accent, Ic::Copy, 5000);
@@ -116,13 +116,13 @@ TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
     EXPECT_EQ(ftext(FIELD_LOGIN), L"mira");
 }
 
-TEST_F(SharedComputer, WhoIsSignedOutWhileHeLooksElsewhereIsToldThere) {
+TEST_F(SharedComputer, ASignOutInTheBackgroundShowsADesktopNotice) {
     receive("logged_out");
     ASSERT_EQ(g_desk.size(), 1u);
     EXPECT_EQ(g_desk[0].body, L"You were signed out from another device.");
 }
 
-TEST_F(Session, TellsOnceHowFarIHaveRead) {
+TEST_F(Session, ReportsEachReadPositionOnce) {
     g_channels[6] = {.gid = 5, .last = 20, .ack = 10};
     g_channels[7] = {.last = 20, .kind = CH_VOICE};
 
@@ -143,7 +143,7 @@ TEST_F(Session, TellsOnceHowFarIHaveRead) {
     EXPECT_EQ(sentTypes(), "ack ") << "what I read while there was no line";
 }
 
-TEST_F(Session, AnInviteWaitsUntilNothingIsInItsWay) {
+TEST_F(Session, AnInviteWaitsUntilNoDialogWouldBeLost) {
     g_pendingInvite = "Ab3dE9";
     g_scr = Scr::SignIn;
     tryPendingInvite();
@@ -182,7 +182,7 @@ TEST_F(Session, ACrashReportIsSentOnceAndNeverLost) {
     EXPECT_EQ(told[0].g("text"), std::string(500, 'x'));
 }
 
-TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
+TEST_F(Session, IdleIsAutomaticButNeverReplacesAChosenStatus) {
     constexpr DWORD TEN_MINUTES = 600001;
     const struct {
         const char* before;
@@ -203,7 +203,7 @@ TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
 }
 
 // The service restores the last status that it heard: after a lost connection, and at the next start.
-TEST_F(Session, NobodyStaysIdleBecauseTheServiceDidNotHearOfTheReturn) {
+TEST_F(Session, ReturningFromIdleIsReportedAlsoAfterALostConnection) {
     auto at = [](DWORD away, NetState connection) {
         g_net.state = connection;
         if (connection == NET_UP) userAway(away);
@@ -231,7 +231,7 @@ TEST_F(Session, NobodyStaysIdleBecauseTheServiceDidNotHearOfTheReturn) {
     g_prefs.gmprev.clear();
 }
 
-TEST_F(Session, WhoWritesOnHisPhoneIsNotIdleAndDoesNotReadHere) {
+TEST_F(Session, WritingOnAPhoneEndsIdleButDoesNotMarkMessagesAsRead) {
     userAway(0);
     g_me.status = "online";
     userAway(600001);
@@ -245,7 +245,7 @@ TEST_F(Session, WhoWritesOnHisPhoneIsNotIdleAndDoesNotReadHere) {
     userAway(0);
 }
 
-TEST_F(Session, ABurstOfPacketsIsHandledInItsOrder) {
+TEST_F(Session, ABurstOfPacketsIsHandledInOrder) {
     for (int i = 1; i <= 1000; i++)
         g_net.incoming.push_back({"sync", {{{"k", "u"}, {"uid", "2"}, {"display", std::to_string(i)}}}});
     for (int slices = 0; userOf(2).display != "1000" && slices < 1000; slices++) onPackets();

@@ -92,7 +92,7 @@ struct Screen {
 
 // On an ordinary desktop: its window manager activates only windows that the user has just asked for, and it is set to
 // German. The other tests use a minimal window manager.
-TEST_F(Start, ASecondOneBringsTheKeyboardAlong) {
+TEST_F(Start, ASecondStartActivatesTheWindowOfTheFirst) {
     const Variable locales("LOCPATH", home.path.c_str()), language("LANG", "de_DE.UTF-8");
     outputOf("localedef -i de_DE -f UTF-8 '" + home.path + "/de_DE.UTF-8'");
     Screen screen;
@@ -132,7 +132,7 @@ TEST_F(Start, GreetsTheServiceAndEndsWhenItsWindowIsClosed) {
     EXPECT_EQ(client.status(), 0);
 }
 
-TEST_F(Start, EndsAtOnceWhateverItWaitsFor) {
+TEST_F(Start, EndsImmediatelyWhileWaitingForTheService) {
     service.silence(true); // it connects, and the service does not answer
     Program connecting(home, here());
     ASSERT_TRUE(Driver(connecting.pid).open());
@@ -146,7 +146,7 @@ TEST_F(Start, EndsAtOnceWhateverItWaitsFor) {
     EXPECT_EQ(greeted.status(), 0);
 }
 
-TEST_F(Start, EndsInOrderWhenItsScreenGoes) { // at a log-out
+TEST_F(Start, EndsCleanlyWhenItsScreenDisappears) { // at a log-out
     Screen screen;
     Program client(home, here());
     ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
@@ -154,7 +154,7 @@ TEST_F(Start, EndsInOrderWhenItsScreenGoes) { // at a log-out
     EXPECT_EQ(client.status(), 0);
 }
 
-TEST_F(Start, HasAnotherTipThanTheLastTime) {
+TEST_F(Start, ShowsAnotherTipEachTime) {
     home.signIn(service, service.addUser("mira"));
     service.delay("resume", 60000);
     home.write("tip.txt", "5");
@@ -167,7 +167,7 @@ TEST_F(Start, HasAnotherTipThanTheLastTime) {
     }
 }
 
-TEST_F(Start, TwoAtOnceOpenOneWindow) { // a double click in a panel
+TEST_F(Start, TwoSimultaneousStartsOpenOneWindow) { // a double click in a panel
     service.silence(true);
     Program one(home, here()), other(home, here());
     EXPECT_TRUE(eventually([&] { return one.status(0) == 0 || other.status(0) == 0; }, 15000));
@@ -175,7 +175,7 @@ TEST_F(Start, TwoAtOnceOpenOneWindow) { // a double click in a panel
 }
 
 // The link is clicked before the first client has signed in, so it has to wait.
-TEST_F(Start, ASecondStartHandsItsInviteOver) {
+TEST_F(Start, ASecondStartPassesItsInviteToTheFirst) {
     Standin::Id uid = service.addUser("mira");
     service.addServer("Harbour", uid);
     home.signIn(service, uid);
@@ -190,7 +190,7 @@ TEST_F(Start, ASecondStartHandsItsInviteOver) {
 }
 
 // On another screen of the same user, such as a remote desktop.
-TEST_F(Start, MovesToAnotherScreenWhenTheUserWantsThat) {
+TEST_F(Start, MovesToAnotherScreenIfTheUserAgrees) {
     home.signIn(service, service.addUser("mira"));
     Person first(home, here());
     ASSERT_TRUE(first.sees("mira"));
@@ -233,7 +233,7 @@ TEST_F(Start, HidesWhenItIsClosedAndComesBackWhenItIsStartedAgain) {
     EXPECT_EQ(status, 0);
 }
 
-TEST_F(Start, EndsAtTheSecondCloseWhereNothingMinimises) {
+TEST_F(Start, EndsAtTheSecondCloseOnDesktopsThatDoNotMinimise) {
     Standin::Id uid = service.addUser("mira");
     service.addServer("Harbour", uid);
     home.signIn(service, uid);
@@ -253,7 +253,7 @@ TEST_F(Start, SaysThatItNeedsX11) {
     EXPECT_EQ(said, "Quorvel can't open its window: it needs X11 or Xwayland, and found neither.\n1\n");
 }
 
-TEST_F(Start, IsAsLargeAsTheDesktopWantsAndItsScreenAllows) {
+TEST_F(Start, FollowsTheDesktopsScaleAndFitsTheScreen) {
     Screen screen("2400x1000x24");
     outputOf("xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.antialias: 1\nXft.dpi:\t168'");
     Program client(home, here());
@@ -264,7 +264,7 @@ TEST_F(Start, IsAsLargeAsTheDesktopWantsAndItsScreenAllows) {
     EXPECT_TRUE(icon.starts_with("_NET_WM_ICON(CARDINAL) = 64, 64, 0, ")) << icon.substr(0, 80);
 }
 
-TEST_F(Start, IsAnotherProgramForTheScreenShare) {
+TEST_F(Start, RunsAsTheWorkerOfAScreenShare) {
     const std::vector<std::string> area = {"0", "0", "640", "480", "480", "10", "0"};
     std::vector<std::string> probe = {"--probe-share"}, worker = {"--share-worker"};
     probe.insert(probe.end(), area.begin(), area.end());

@@ -63,7 +63,7 @@ struct Unfinished : testing::Test {
 
 } // namespace
 
-TEST_F(Unfinished, DraftsStandInTheirChannelsAfterAnyEnd) {
+TEST_F(Unfinished, DraftsReturnToTheirChannelsAfterAnyExit) {
     start();
     type("for general");
     goTo("random");
@@ -90,7 +90,7 @@ TEST_F(Unfinished, DraftsStandInTheirChannelsAfterAnyEnd) {
     end(SIGTERM);
 }
 
-TEST_F(Unfinished, APastedPictureWaitsToo) {
+TEST_F(Unfinished, APastedPictureIsRestored) {
     start();
     ASSERT_TRUE(person->hand.save(home.path + "/picture.png"));
     const std::string copy = "xclip -selection clipboard -t image/png '" + home.path + "/picture.png' >/dev/null 2>&1";
@@ -125,7 +125,7 @@ TEST_F(Unfinished, APastedPictureWaitsToo) {
     end(SIGTERM);
 }
 
-TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
+TEST_F(Unfinished, ASentTextIsPostedOnceOrRestored) {
     unsigned dice = unsigned(testing::UnitTest::GetInstance()->random_seed());
     start();
     for (int round = 0; round < 5; round++) {
@@ -154,7 +154,7 @@ TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
     end(SIGTERM);
 }
 
-TEST_F(Unfinished, ASignOutLeavesNothingUnlessSomebodyElseHasAskedForIt) {
+TEST_F(Unfinished, OnlyTheUsersOwnSignOutDeletesDrafts) {
     start();
     type("between us");
     ASSERT_TRUE(isOnDisk("between us"));

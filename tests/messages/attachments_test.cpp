@@ -45,7 +45,7 @@ const Toast& lastToast() {
 
 } // namespace
 
-TEST(Attachments, TakeTheRoomOfTheirKind) {
+TEST(Attachments, HaveTheSizeOfTheirKind) {
     const struct {
         Att att;
         int maxWidth, w, h;
@@ -76,7 +76,7 @@ TEST(Attachments, TakeTheRoomOfTheirKind) {
     EXPECT_FALSE(isRiskyName(L"exe"));
 }
 
-TEST(TinyPreview, IsSmoothedOnceAndNeverLarge) {
+TEST(TinyPreview, IsDecodedOnceAndOnlyIfSmall) {
     Att att = attachment(L"a.jpg");
     Dl dl;
     att.th = lettersOf(standin::Canvas(20, 15).jpeg(60));
@@ -132,7 +132,7 @@ struct AttachmentFrame : Store {
     }
 };
 
-TEST_F(AttachmentFrame, APictureThatNeverComesKeepsStill) {
+TEST_F(AttachmentFrame, AFailedPictureIsNotAnimated) {
     auto moves = [](const std::function<void()>& paint) {
         g_animating = false;
         beginMotion();
@@ -153,7 +153,7 @@ TEST_F(AttachmentFrame, APictureThatNeverComesKeepsStill) {
     g_gifs.clear();
 }
 
-TEST_F(AttachmentFrame, ASpoilerIsUncoveredFirstAndViewedThen) {
+TEST_F(AttachmentFrame, TheFirstClickRevealsASpoilerAndTheSecondOpensIt) {
     Att att = attachment(L"a.jpg", 400, 300);
     att.spoiler = true;
     draw(att);
@@ -177,7 +177,7 @@ TEST_F(AttachmentFrame, ASpoilerIsUncoveredFirstAndViewedThen) {
 }
 
 // The sender's client reported the size without the photo's rotation. Nothing below may move when the picture loads.
-TEST_F(AttachmentFrame, APhotoThatTurnsOutToStandHasAFrameOfItsShape) {
+TEST_F(AttachmentFrame, ARotatedPhotoKeepsItsHeightAndProportions) {
     const Att att = attachment(L"a.jpg", 400, 300);
     g_dl[att.fid].image = std::make_shared<Gdiplus::Bitmap>(300, 400);
     g_dl[att.fid].state = DL_READY;
@@ -189,12 +189,12 @@ TEST_F(AttachmentFrame, APhotoThatTurnsOutToStandHasAFrameOfItsShape) {
     EXPECT_NEAR(r.right - r.left, h * 3 / 4, 1);
 }
 
-TEST_F(AttachmentFrame, LargePicturesAreNotLoadedUnasked) {
+TEST_F(AttachmentFrame, LargePicturesAreNotLoadedAutomatically) {
     draw(attachment(L"a.jpg", 400, 300, 0xA00001));
     EXPECT_TRUE(sent().empty());
 }
 
-TEST_F(AttachmentFrame, AnInviteIsAskedAboutOnceAMinuteAndJoined) {
+TEST_F(AttachmentFrame, AnInviteIsLookedUpOnceAndCanBeJoined) {
     Msg msg;
     msg.content = "come! https://" + std::string(SERVICE_WEB) + "/invite/abcd";
     EXPECT_EQ(embedHeight(msg, 480), 104);
@@ -214,7 +214,7 @@ TEST_F(AttachmentFrame, AnInviteIsAskedAboutOnceAMinuteAndJoined) {
     g_invites.clear();
 }
 
-TEST(Embeds, OnlyTheAddressOfAGifAloneBecomesThePicture) {
+TEST(Embeds, OnlyAMessageWithNothingButAGifLinkShowsTheGif) {
     const std::string media = GIF_MEDIA_B, numbered = std::string(media).insert(media.find('.'), "3");
     const std::pair<std::string, bool> cases[] = {
         {"https://" + media + "/x/cat.gif", true},
@@ -266,7 +266,7 @@ struct Saving : Store {
     }
 };
 
-TEST_F(Saving, WritesWhatIsLoaded) {
+TEST_F(Saving, WritesALoadedFile) {
     choose("kept.bin");
     loaded(std::string(100000, 'x'));
     save();

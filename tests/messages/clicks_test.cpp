@@ -42,7 +42,7 @@ struct Clicks : testing::Test {
 
 } // namespace
 
-TEST_F(Clicks, CountOnWhatHasLainStill) {
+TEST_F(Clicks, CountOnNamesThatHaveNotMoved) {
     using std::chrono::milliseconds;
     const int times = getenv("QUOR_CLICKS") ? atoi(getenv("QUOR_CLICKS")) : 8;
     Person person(home, {"--server", service.address()});

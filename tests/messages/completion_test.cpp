@@ -9,7 +9,7 @@
 #include "store/people.h"
 
 // In a large server not all members are examined. Still the result must equal that of a search through all of them.
-TEST_F(Composer, OffersTheBestOfManyMembers) {
+TEST_F(Composer, CompletionOffersTheBestOfManyMembers) {
     std::mt19937 random(5);
     auto word = [&random](const std::wstring& letters, size_t most) {
         std::wstring out(1 + random() % most, L' ');
@@ -59,7 +59,7 @@ TEST_F(Composer, OffersTheBestOfManyMembers) {
     fset(FIELD_COMPOSER, L"");
 }
 
-TEST_F(Composer, CompletesTheWordBeforeItSends) {
+TEST_F(Composer, EnterCompletesAWordBeforeItSends) {
     type("@al");
     key(VK_RETURN); // without a frame in between
     EXPECT_EQ(text(), "@alba ");
@@ -81,7 +81,7 @@ TEST_F(Composer, CompletesTheWordBeforeItSends) {
 }
 
 // A name that was typed in full is never replaced.
-TEST_F(Composer, ANameThatStandsThereStays) {
+TEST_F(Composer, ANameTypedInFullIsNotReplaced) {
     g_users[20].name = g_users[20].display = "sam";
     g_users[20].status = "offline";
     g_users[21].name = "ira";
@@ -153,7 +153,7 @@ TEST_F(Composer, ANameThatStandsThereStays) {
     fset(FIELD_COMPOSER, L"");
 }
 
-TEST_F(Composer, CompletesNamesOfEveryScriptInFrontOfAText) {
+TEST_F(Composer, CompletesNamesOfEveryScriptBeforeOtherText) {
     for (auto [uid, display] : {std::pair(10, "Иван Петров"), {11, "प्रिया"}, {12, "เพื่อน"}}) {
         g_users[uid].name = "user" + std::to_string(uid);
         g_users[uid].display = display;
@@ -180,7 +180,7 @@ TEST_F(Composer, CompletesNamesOfEveryScriptInFrontOfAText) {
 }
 
 // Members come online or go offline between the choice and the key, or between the press and the release.
-TEST_F(Composer, WhoWasChosenStaysChosen) {
+TEST_F(Composer, AChosenCompletionStaysChosenWhenTheListChanges) {
     for (long long uid = 10; uid < 30; uid++) {
         g_users[uid].name = g_users[uid].display = "al" + std::to_string(uid);
         g_users[uid].status = uid < 22 ? "online" : "offline";
@@ -231,12 +231,12 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
     const POINT seen = placeInTheList();
     turns(10, "offline");
     EXPECT_TRUE(refusalOn(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
-        << "nobody has seen who lies there now";
+        << "the user has not seen the new row yet";
     fset(FIELD_COMPOSER, L"");
 }
 
 // Two channels may have the same name: the link keeps the channel that was chosen, or that it had before.
-TEST_F(Composer, ALinkKeepsItsChannel) {
+TEST_F(Composer, AChannelLinkKeepsItsChannel) {
     g_channels[9] = g_channels[5];
     g_channels[9].pos = 99;
     auto pick = [&](int down) {
@@ -279,7 +279,7 @@ TEST_F(Composer, ALinkKeepsItsChannel) {
     EXPECT_EQ(edits[0].g("content"), "in <#9> and <#77>!");
 }
 
-TEST_F(Composer, WhoHasDeletedHisAccountIsShownQuietly) {
+TEST_F(Composer, ADeletedAccountIsReportedWithoutANotice) {
     const char* const why = "This account doesn't exist any more.";
     const auto refuse = [&] { receive("error", {{{"ctx", "profile_get"}, {"msg", why}}}), frame(); };
     g_channels[8].kind = CH_DM;
@@ -305,7 +305,7 @@ TEST_F(Composer, WhoHasDeletedHisAccountIsShownQuietly) {
     EXPECT_TRUE(g_toasts.empty());
 }
 
-TEST_F(Composer, TheMouseLeadsInTheListOnlyAfterItHasMoved) {
+TEST_F(Composer, TheMouseSelectsInTheListOnlyAfterItHasMoved) {
     type("@");
     frame();
     const POINT everyone = middle(find("@everyone").value_or(RECT{}));
@@ -355,7 +355,7 @@ TEST_F(Composer, EscapeClosesTheListForThisWordOnly) {
     EXPECT_EQ(chosen(), "alba");
 }
 
-TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
+TEST_F(Composer, ASlashRequestsTheServersCommandsOnce) {
     type("/x");
     key(VK_BACK);
     EXPECT_EQ(sent("pl_cmds").size(), 1u);
@@ -374,7 +374,7 @@ TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
     EXPECT_EQ(sent("pl_cmds").size(), 1u);
 }
 
-TEST_F(Composer, FormatsAddUpAndGoOneByOne) {
+TEST_F(Composer, FormatsCombineAndAreRemovedOneByOne) {
     type("a word");
     SendMessageW(control(), EM_SETSEL, 2, 6);
     for (auto [marker, now] : {std::pair(L"**", "a **word**"), std::pair(L"*", "a ***word***"),

@@ -141,7 +141,7 @@ TEST_F(Conversation, HasRepliesEditsReactionsAndDeletions) {
     EXPECT_TRUE(a.find(ten));
 }
 
-TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
+TEST_F(Conversation, TransfersFilesPicturesAndVoiceMessages) {
     const std::string big = noise(25 << 20);
     put(miras.path + "/one.bin", "1");
     put(miras.path + "/big.bin", big);
@@ -184,7 +184,7 @@ TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
     EXPECT_GT(voice.size(), 2000u); // more than its header
 }
 
-TEST_F(Conversation, GoesOnWhileAFileIsChosen) {
+TEST_F(Conversation, ContinuesWhileAFileIsChosen) {
     const std::string started = miras.path + "/started";
     chooser(miras, "echo $$ >'" + started + "'\nexec sleep 600");
     auto first = comesIn(miras), second = comesIn(tovis);
@@ -203,7 +203,7 @@ TEST_F(Conversation, GoesOnWhileAFileIsChosen) {
 
 // The connection is lost before the service has read a message, after that but before it answers, and after each of its
 // answers during an upload. What did not arrive must be sent again without the user.
-TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
+TEST_F(Conversation, NothingIsLostOrPostedTwiceWhenTheConnectionIsLost) {
     auto first = comesIn(miras);
     Person& a = *first;
 

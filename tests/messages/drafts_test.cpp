@@ -72,7 +72,7 @@ TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     EXPECT_EQ(g_replyTo, 0);
 }
 
-TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
+TEST_F(Composer, TheNextRunRestoresTextsAndFiles) {
     Folder folder;
     for (const char* name : {"notes.txt", "gone.txt"}) {
         folder.write(name, "notes");
@@ -95,14 +95,14 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
 }
 
 // The program was killed, and meanwhile the user has written on their phone.
-TEST_F(Composer, WhatWasNeverSentStillStandsThere) {
+TEST_F(Composer, ADraftIsRestoredAlsoIfASimilarMessageWasPosted) {
     type("Bring");
     nextRun(5, "Bring the boat home");
     selectChannel(5);
     EXPECT_EQ(text(), "Bring");
 }
 
-TEST_F(Composer, AnEditWhoseMessageIsGoneIsOffered) {
+TEST_F(Composer, AnEditOfADeletedMessageIsOffered) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
     editLastOwn();
     type(" and new");
@@ -130,7 +130,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     EXPECT_EQ(text(), "old and new");
     MSG letter{control(), WM_KEYDOWN, 'X', 1};
     letter.time = GetTickCount();
-    EXPECT_FALSE(isUnmeantKey(letter)) << "he types on";
+    EXPECT_FALSE(isUnmeantKey(letter)) << "the user keeps typing";
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
 
@@ -158,7 +158,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
 }
 
 // A reader far back loads other pages meanwhile, and the newest page may never arrive.
-TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
+TEST_F(Composer, ArrowUpIgnoresOtherPages) {
     g_chan[5].missingFrom = 5;
     for (const char* before : {"5", ""}) g_net.send(Pkt("history").s("cid", 5).s("before", before));
     key(VK_UP);
@@ -175,7 +175,7 @@ TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
 }
 
 // The user presses Up before the service has answered what was just sent.
-TEST_F(Composer, ATextIsEditedWhileItIsOnItsWay) {
+TEST_F(Composer, APendingTextCanBeEdited) {
     const auto said = [this](const char* mid, const char* words) {
         receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", words}}});
     };
@@ -200,11 +200,11 @@ TEST_F(Composer, ATextIsEditedWhileItIsOnItsWay) {
         const char* edit;
     } cases[] = {
         {"nothing", [] {}, "at 3"},
-        {"he corrects it again", [&] { edit("4"); }, "at 4"},
+        {"the user edits it again", [&] { edit("4"); }, "at 4"},
         {"and takes it back", [&] { edit("2"); }, nullptr},
-        {"his telephone writes first", [&] { said("45", "Is the boat in?"); }, "at 3"},
-        {"he looks in elsewhere", [] { selectChannel(6), selectChannel(5); }, "at 3"},
-        {"he signs out and in", signInAgain, "at 3"},
+        {"the phone writes first", [&] { said("45", "Is the boat in?"); }, "at 3"},
+        {"the user switches channels", [] { selectChannel(6), selectChannel(5); }, "at 3"},
+        {"the user signs out and in", signInAgain, "at 3"},
     };
     said("10", "old");
     for (int number = 10; const auto& c : cases) {
@@ -229,7 +229,7 @@ TEST_F(Composer, ATextIsEditedWhileItIsOnItsWay) {
     }
 }
 
-TEST_F(Composer, AnEditThatIsStillBeingTypedFindsItsMessage) {
+TEST_F(Composer, AnUnfinishedEditOfAPendingTextFindsItsMessage) {
     const auto begin = [](const char* words) {
         type(words);
         key(VK_RETURN);
@@ -263,7 +263,7 @@ TEST_F(Composer, AnEditThatIsStillBeingTypedFindsItsMessage) {
     EXPECT_EQ(text(), "") << "nor a second text";
 }
 
-TEST_F(Composer, ATextThatIsEmptiedBeforeItLeavesDoesNot) {
+TEST_F(Composer, APendingTextEditedToNothingIsNotSent) {
     stopWaiting(); // no connection
     type("oops");
     key(VK_RETURN);
@@ -277,7 +277,7 @@ TEST_F(Composer, ATextThatIsEmptiedBeforeItLeavesDoesNot) {
     EXPECT_EQ(text(), "");
 }
 
-TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
+TEST_F(Composer, ATextRefusedWhileItIsEditedStaysInTheComposer) {
     type("at 2");
     key(VK_RETURN);
     key(VK_UP);
@@ -306,12 +306,12 @@ TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
     key(VK_RETURN);
     nextRun(5, "at 200");
     selectChannel(5);
-    EXPECT_EQ(text(), "") << "nobody sends it unasked";
+    EXPECT_EQ(text(), "") << "it is not sent by itself";
     key(VK_UP);
     EXPECT_EQ(text(), "at 200!");
 }
 
-TEST_F(Composer, AnEditComesUpOnlyByItsWritersOwnDoing) {
+TEST_F(Composer, AnUnsentEditReturnsOnlyWhenItsMessageIsEditedAgain) {
     for (const char* mid : {"10", "11"})
         receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", "old"}}});
     for (bool refused : {false, true}) { // or left unfinished for a reply
@@ -329,13 +329,13 @@ TEST_F(Composer, AnEditComesUpOnlyByItsWritersOwnDoing) {
             EXPECT_EQ(g_editing, 11);
             type("!");
             key(ends);
-            EXPECT_EQ(text(), "") << "whoever ends an edit writes on";
+            EXPECT_EQ(text(), "") << "after an edit the composer is empty";
         }
         g_outbox.clear();
         selectChannel(6);
         selectChannel(5);
         pause();
-        EXPECT_EQ(text(), "") << "as he had left it";
+        EXPECT_EQ(text(), "") << "as the user left it";
         EXPECT_TRUE(shows("Not sent: old and new"));
         startEdit(10, "old");
         EXPECT_EQ(text(), "old and new");
@@ -345,7 +345,7 @@ TEST_F(Composer, AnEditComesUpOnlyByItsWritersOwnDoing) {
     }
 }
 
-TEST_F(Composer, OfTwoRefusedCorrectionsTheLastOneWaits) {
+TEST_F(Composer, OfTwoRefusedEditsTheLastOneIsKept) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
     key(VK_UP);
     type("!!");
@@ -361,7 +361,7 @@ TEST_F(Composer, OfTwoRefusedCorrectionsTheLastOneWaits) {
     EXPECT_EQ(sent("msg_edit").size(), 1u) << "nobody else has changed it";
 }
 
-TEST_F(Composer, AHalfTextHasItsCaretWhereItWas) {
+TEST_F(Composer, ADraftKeepsItsCaretPosition) {
     type("Bring the boat");
     for (int i = 0; i < 4; i++) key(VK_LEFT);
     selectChannel(6);
@@ -371,7 +371,7 @@ TEST_F(Composer, AHalfTextHasItsCaretWhereItWas) {
 }
 
 // The user writes immediately after accepting a message request, which the service may still refuse.
-TEST_F(Composer, ARefusedAcceptLetsHimEndHisSentence) {
+TEST_F(Composer, ARefusedAcceptDoesNotInterruptTyping) {
     g_net.sent = noteRequest;
     g_channels[70].kind = CH_DM;
     g_channels[70].peer = 2;
@@ -399,7 +399,7 @@ TEST_F(Composer, ARefusedAcceptLetsHimEndHisSentence) {
     g_net.sent = {};
 }
 
-TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
+TEST_F(Composer, AnEditAndTheDraftBeforeItStayWithTheirChannel) {
     const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
     auto edit = [] { startEdit(10, findMsg(10)->content); };
     auto visit = [&](long long cid) {
@@ -454,7 +454,7 @@ TEST_F(Composer, ADoubleClickOnSendSavesTheEditAndKeepsTheDraft) {
     EXPECT_EQ(text(), "half a draft");
 }
 
-TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
+TEST_F(Composer, DraftsReturnOnlyToTheirOwnAccount) {
     const std::string may = std::to_string(0x3CFE01);
     auto signIn = [&](const char* uid) {
         receive("auth_ok", {{{"uid", uid}, {"name", "moss"}, {"token", "T"}}});
@@ -489,10 +489,10 @@ TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
     SendMessageW(control(), EM_SETSEL, 0, -1);
     SendMessageW(control(), WM_CLEAR, 0, 0);
     pause();
-    EXPECT_EQ(g_pending.size(), 1u) << "what he was saying";
+    EXPECT_EQ(g_pending.size(), 1u) << "the recording";
 }
 
-TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
+TEST_F(Composer, ADraftIsNeverMovedToAnotherChannel) {
     const std::string may = std::to_string(0x3CFE01);
     const std::vector<Rec> records{
         {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
@@ -533,7 +533,7 @@ TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
     }
 }
 
-TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
+TEST_F(Composer, ADraftForADeletedChannelIsOffered) {
     const std::string draft = "two\nlines " + std::string(1500, 'o') + " and the end";
     fset(FIELD_COMPOSER, W(draft));
     receive("remove", {{{"k", "c"}, {"cid", "5"}}});

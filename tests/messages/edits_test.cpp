@@ -14,7 +14,7 @@
 // A user who writes, edits, replies and switches channels at random, and begins the next message without looking at
 // what the composer contains. The service refuses at random, and the user's phone edits the same messages. Each word
 // has the letter of the message that it was typed for, and a number: "c17".
-struct Hasty : Composer {
+struct HastyWriter : Composer {
     std::mt19937 dice;
     std::deque<Pkt> asked;                     // requests without an answer yet; the service answers in order
     std::map<long long, std::string> messages; // as the service has them; odd ids in channel 5, even ones in 6
@@ -147,12 +147,12 @@ struct Hasty : Composer {
     }
 };
 
-TEST_F(Hasty, NoMessageGrowsIntoAnOldOneAndNoWordIsLost) {
+TEST_F(HastyWriter, MessagesAndEditsNeverMixAndNoWordIsLost) {
     for (unsigned seed = 0; seed < 500 && !HasFailure(); seed++) play(seed);
 }
 
 // The service refuses the edit while the user is busy with something else.
-TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
+TEST_F(Composer, ARefusedEditIsOfferedAboveTheComposer) {
     const std::string may = std::to_string(0x3CFE01);
     const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}};
     const auto connect = [&] {
@@ -162,10 +162,10 @@ TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
     };
     const auto refuse = [] { receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}}); };
     const std::pair<const char*, std::function<void()>> cases[] = {
-        {"he writes on", [&] { refuse(); }},
-        {"he is in another channel", [&] { selectChannel(6), refuse(), selectChannel(5); }},
-        {"the line was lost", [&] { outboxLostConnection(), connect(), refuse(); }},
-        {"he signs out and in",
+        {"the user keeps writing", [&] { refuse(); }},
+        {"the user is in another channel", [&] { selectChannel(6), refuse(), selectChannel(5); }},
+        {"the connection was lost", [&] { outboxLostConnection(), connect(), refuse(); }},
+        {"the user signs out and in",
          [&] {
              g_token = "T";
              refuse(), receive("logged_out");
@@ -195,7 +195,7 @@ TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
 }
 
 // The user is led to a channel with an unfinished edit. What is typed next is a new message, and no part of that edit.
-TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
+TEST_F(Composer, AnUnfinishedEditDoesNotReturnWhenTheChannelOpensByItself) {
     const std::string may = std::to_string(0x3CFE01);
     const Rec server{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
     const auto channel = [&](const char* cid) {
@@ -206,13 +206,13 @@ TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
          [&] {
              selectChannel(6), receive("remove", {{{"k", "c"}, {"cid", "6"}}});
          }},
-        {"while the line was lost",
+        {"while the connection was lost",
          [&] {
              selectChannel(6), receive("ready", {server, channel("5")});
          }},
         {"a notice leads up to a message here", [] { openChannel(5, 10); }},
         {"a search finds something here", [] { selectChannel(6), jumpTo(5, 10); }},
-        {"he writes to its person from a card",
+        {"the user writes to the partner from a card",
          [&] {
              receive("sync", {{{"k", "c"}, {"cid", "5"}, {"gid", "0"}, {"type", "dm"}, {"peer", "2"}}});
              selectChannel(6), openDm(2, false);
@@ -242,7 +242,7 @@ TEST_F(Composer, ALinkToTheOpenChannelLeavesAnEditAlone) {
 }
 
 // A user who ends an edit continues immediately with the text that was begun before it.
-TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
+TEST_F(Composer, ATextRefusedDuringAnEditDoesNotMixWithTheNextOne) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
     for (const std::string begun : {"", "half "}) {
         for (int ends : {VK_ESCAPE, VK_RETURN}) {
@@ -268,7 +268,7 @@ TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
 }
 
 // The connection is lost or the program ends before the service has confirmed exactly these words.
-TEST_F(Composer, AnEditThatMayHaveBeenSavedSaysSo) {
+TEST_F(Composer, AnUnconfirmedEditSaysThatItMayHaveBeenPosted) {
     const auto mine = [](const char* mid, const char* words) {
         return Rec{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", words}};
     };
@@ -314,7 +314,7 @@ TEST_F(Composer, AnEditThatMayHaveBeenSavedSaysSo) {
     }
 }
 
-TEST_F(Composer, ACorrectionOutlastsWhatTheTelephoneMakesOfItsMessage) {
+TEST_F(Composer, ARefusedEditIsKeptWhenAPhoneEditsTheSameMessage) {
     const auto mine = [](const char* type, const char* words) {
         receive(type, {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", words}}});
     };

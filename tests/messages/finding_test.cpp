@@ -18,7 +18,7 @@ struct Finding : testing::Test {
 
 } // namespace
 
-TEST_F(Finding, ASearchLeadsToAMessageFarAbove) {
+TEST_F(Finding, ASearchResultOpensAMessageFarBack) {
     service.say(cid, tovi, "the key is under the blue bucket");
     for (int i = 1; i <= 5000; i++) service.say(cid, i / 9 % 2 ? mira : tovi, "line " + std::to_string(i));
     Person person(home, here());
@@ -49,7 +49,7 @@ TEST_F(Finding, ASearchLeadsToAMessageFarAbove) {
     EXPECT_TRUE(person.sees("line 5000"));
 }
 
-TEST_F(Finding, AFileIsKeptWhereThePersonSays) {
+TEST_F(Finding, AFileIsSavedWhereTheUserChooses) {
     const std::string path = home.path + "/kept plan.txt", before = getenv("PATH") ? getenv("PATH") : "";
     const std::string content(700000, 'q');                                       // three chunks
     std::ofstream(home.path + "/zenity") << "#!/bin/sh\necho '" << path << "'\n"; // replaces the desktop's file chooser

@@ -18,7 +18,7 @@
 
 namespace {
 
-struct Hand : MainWindow {
+struct ChatActions : MainWindow {
     int said = 0;
 
     void SetUp() override {
@@ -81,7 +81,7 @@ const std::string ADDRESS = "https://example.org/" + std::string(30, 'x'),
 
 } // namespace
 
-TEST_F(Hand, TheButtonsOfAMessageHideNothingAndNeverComeBeneathThePointer) {
+TEST_F(ChatActions, MessageButtonsCoverNothingAndNeverAppearUnderThePointer) {
     say("hello");
     say(ADDRESS + "1");
     say("short");
@@ -116,7 +116,7 @@ TEST_F(Hand, TheButtonsOfAMessageHideNothingAndNeverComeBeneathThePointer) {
     }
 }
 
-TEST_F(Hand, TheButtonsAboveARowWaitForTheHandThatGoesThere) {
+TEST_F(ChatActions, MessageButtonsStayWhileThePointerMovesToThem) {
     for (int i = 0; i < 4; i++) say(i % 2 ? WORDS + " " + WORDS.substr(0, 60) : "yes");
     const POINT begin{g_tboxesPrev.back().r.left + 5, g_tboxesPrev.back().r.top + 8};
     move(begin);
@@ -132,7 +132,7 @@ TEST_F(Hand, TheButtonsAboveARowWaitForTheHandThatGoesThere) {
     EXPECT_EQ(g_hbMid, 3);
 }
 
-TEST_F(Hand, TheButtonsLeavePlayFreeWhileAVoiceMessageLoads) {
+TEST_F(ChatActions, MessageButtonsDoNotCoverPlayWhileAVoiceMessageLoads) {
     say(WORDS + " " + ADDRESS);
     say("", file({"f", "voice-message.ogg", "9", "0", "0", "0", "0"}));
     for (int width : {1200, 1000, 940}) {
@@ -151,7 +151,7 @@ TEST_F(Hand, TheButtonsLeavePlayFreeWhileAVoiceMessageLoads) {
     }
 }
 
-TEST_F(Hand, TheButtonThatIsHeldStaysWithItsMessage) {
+TEST_F(ChatActions, APressedButtonActsOnItsMessageWhenTheListMoves) {
     for (int i = 0; i < 4; i++) say(WORDS);
     move({g_tboxesPrev[2].r.left + 5, g_tboxesPrev[2].r.top + 8});
     rest();
@@ -166,7 +166,7 @@ TEST_F(Hand, TheButtonThatIsHeldStaysWithItsMessage) {
     EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react3");
 }
 
-TEST_F(Hand, AReactionShowsAtOnceAndGoesBackWhenItIsRefused) {
+TEST_F(ChatActions, AReactionShowsImmediatelyAndIsRemovedWhenRefused) {
     const std::string thumb = "\U0001F44D";
     const RECT chat{300, 0, 900, 740};
     say("hello");
@@ -189,7 +189,7 @@ TEST_F(Hand, AReactionShowsAtOnceAndGoesBackWhenItIsRefused) {
     EXPECT_TRUE(count("2"));
 }
 
-TEST_F(Hand, ALinkIsOpenedMarkedAndHasTheMenuOfItsMessage) {
+TEST_F(ChatActions, ALinkCanBeOpenedAndSelectedAndHasItsMessagesMenu) {
     say("see https://example.org/a/long/way and ask @tovi or ||not||");
     const RECT link = *find("https://example.org/a/long/way"), name = *find("@Tovi");
     for (POINT at : {middle(link), middle(name), POINT{name.right + 40, middle(name).y}}) {
@@ -208,7 +208,7 @@ TEST_F(Hand, ALinkIsOpenedMarkedAndHasTheMenuOfItsMessage) {
     EXPECT_EQ(g_mo.kind, Mo::Confirm) << "the hand has only slipped";
 }
 
-TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
+TEST_F(ChatActions, TypedTextReturnsToTheComposer) {
     say("hello there");
     const POINT word = middle(*find("hello there")), author = middle(*find("Tovi", {0, 0, 700, 800}));
     auto card = [&] {
@@ -262,7 +262,7 @@ TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
 
 // ---- where the next letters go, and what a click closes ----
 
-TEST_F(Composer, KeysForACardDoNotReachIt) {
+TEST_F(Composer, KeysTypedIntoACardDoNotReachTheComposer) {
     type("a draft");
     openProfileCard(2, 7, {100, 100, 120, 120});
     receive("profile", {{{"uid", "2"}, {"name", "alba"}}});
@@ -278,7 +278,7 @@ TEST_F(Composer, KeysForACardDoNotReachIt) {
     EXPECT_EQ(text(), "a draft");
 }
 
-TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {
+TEST_F(Composer, AFieldHiddenByACallGetsTheKeyboardBack) {
     openModal(Mo::Status);
     frame();
     ASSERT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
@@ -290,7 +290,7 @@ TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {
     EXPECT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
 }
 
-TEST_F(Composer, OneWritesOnAfterAClickOnNothing) {
+TEST_F(Composer, TypingContinuesAfterAClickOnNothing) {
     type("a");
     click("# dev"); // the heading of the channel
     type("b");
@@ -325,7 +325,7 @@ TEST_F(Composer, TakesNoKeysBetweenTheOpeningOfADialogAndItsFirstFrame) {
     EXPECT_EQ(text(), "draft");
 }
 
-TEST_F(Composer, WhatIsForAConversationClosesWithIt) {
+TEST_F(Composer, PanelsOfAChannelCloseWithIt) {
     const std::pair<const char*, std::function<void()>> panels[] = {
         {"GIFs",
          [] {
@@ -348,7 +348,7 @@ TEST_F(Composer, WhatIsForAConversationClosesWithIt) {
     }
 }
 
-TEST_F(Composer, AfterTheMagnifierOneTypesIntoTheSearch) {
+TEST_F(Composer, AClickOnTheMagnifierFocusesTheSearch) {
     const RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
     click(POINT{box.right + 16, (box.top + box.bottom) / 2});
     MainWindow::type("ab");
@@ -356,7 +356,7 @@ TEST_F(Composer, AfterTheMagnifierOneTypesIntoTheSearch) {
     EXPECT_EQ(text(), "");
 }
 
-TEST_F(Hand, TheWordAfterCtrlFIsSearchedForAndNotPosted) {
+TEST_F(ChatActions, TextAfterCtrlFIsSearchedForAndNotPosted) {
     say("hello");
     const POINT author = middle(*find("Tovi", {0, 0, 700, 800}));
     const std::pair<const char*, std::function<void()>> places[] = {
@@ -380,7 +380,7 @@ TEST_F(Hand, TheWordAfterCtrlFIsSearchedForAndNotPosted) {
     EXPECT_EQ(fstr(FIELD_DIALOG), "away") << "a dialog keeps the keyboard";
 }
 
-TEST_F(Hand, TheWheelTurnsALongTextAndPassesOverAShortOne) {
+TEST_F(ChatActions, TheWheelScrollsALongTextAndOtherwiseTheMessages) {
     for (int i = 0; i < 60; i++) say("line");
     HWND field = g_f[FIELD_COMPOSER].hwnd;
     auto turn = [&](int notches) {
@@ -399,7 +399,7 @@ TEST_F(Hand, TheWheelTurnsALongTextAndPassesOverAShortOne) {
     }
 }
 
-TEST_F(Hand, BoxesOfPopupsTakeTheKeysOfAnyField) {
+TEST_F(ChatActions, FieldsInPopupsSupportTheUsualKeys) {
     auto edits = [this] {
         frame();
         type("boat");

@@ -101,7 +101,7 @@ struct List : Store {
 };
 
 // A channel with a long history. The service answers when the test says so.
-struct Past : List {
+struct LongHistory : List {
     std::set<int> there; // ids of the service's messages
     std::deque<std::string> asked;
 
@@ -169,7 +169,7 @@ struct Past : List {
 
 } // namespace
 
-TEST_F(List, TheReaderStaysOnTheSameLine) {
+TEST_F(List, TheReaderStaysAtTheSameLine) {
     page(101, 160, true);
     paint();
     ASSERT_TRUE(seen.count(L"m160"));
@@ -219,7 +219,7 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     EXPECT_TRUE(seen.count(L"of two lines")) << "at the end it is the end that stays";
 }
 
-TEST_F(List, WhoIsALittleAboveTheEndIsToldOfWhatOthersWrite) {
+TEST_F(List, NewMessagesAreAnnouncedWhenTheEndIsOutOfView) {
     page(101, 160, false);
     paint();
     scrollTo(100);
@@ -229,7 +229,7 @@ TEST_F(List, WhoIsALittleAboveTheEndIsToldOfWhatOthersWrite) {
     EXPECT_TRUE(seen.count(L"Jump to present"));
 }
 
-TEST_F(List, TidyingMovesNothingThatShows) {
+TEST_F(List, FreeingMemoryMovesNothingInView) {
     page(101, 160, true);
     page(41, 100, true);
     for (float offset : {1500.0f, 0.0f}) {
@@ -248,7 +248,7 @@ TEST_F(List, TidyingMovesNothingThatShows) {
     }
 }
 
-TEST_F(List, OfAHighMessageOnlyThePicturesInViewAreDrawn) {
+TEST_F(List, OnlyPicturesInViewAreDrawn) {
     Rec photos = message(1, "look");
     for (const char* fid : {"above", "half", "whole"}) photos["att"] += fid + std::string("|p.gif|9|1|400|300|0|\x1E");
     std::ranges::replace(photos["att"], '|', '\x1F');
@@ -258,7 +258,7 @@ TEST_F(List, OfAHighMessageOnlyThePicturesInViewAreDrawn) {
     EXPECT_EQ(g_dl.count("half") + g_dl.count("whole"), 2u);
 }
 
-TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
+TEST_F(LongHistory, ANewConnectionDoesNotMoveTheView) {
     for (int mid = 1; mid <= 160; mid++) there.insert(mid);
     open();
     scrollTo(1500);
@@ -277,7 +277,7 @@ TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
     EXPECT_TRUE(seen.count(L"m401"));
 }
 
-TEST_F(Past, WhatIsLoadedStaysUntilItsSuccessorIsThere) {
+TEST_F(LongHistory, LoadedMessagesStayUntilTheNewPageArrives) {
     for (int mid = 1; mid <= 400; mid++) there.insert(mid);
     area.top = -4000; // the view shows more rows than a page has
     open();
@@ -308,7 +308,7 @@ TEST_F(Past, WhatIsLoadedStaysUntilItsSuccessorIsThere) {
     EXPECT_EQ(shown(), before);
 }
 
-TEST_F(Past, AJumpThatTakesLongWaitsForNobodyElse) {
+TEST_F(LongHistory, ASlowJumpIsCancelledWhenTheUserGoesOn) {
     for (int mid = 1; mid <= 2000; mid++) there.insert(mid);
     open();
     const std::function<void()> acts[] = {[&] { scrollTo(200); }, [] { wroteByHand(); }};
@@ -326,7 +326,7 @@ TEST_F(Past, AJumpThatTakesLongWaitsForNobodyElse) {
     }
 }
 
-TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {
+TEST_F(List, RequestsOlderPagesAlsoAfterATimeout) {
     page(101, 160, true);
     paint();
     EXPECT_TRUE(sent().empty());
@@ -341,7 +341,7 @@ TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {
     EXPECT_EQ(sent().size(), 1u);
 }
 
-TEST_F(Past, ARefusedPageIsAskedForAgainAfterAWhile) {
+TEST_F(LongHistory, ARefusedPageIsRequestedAgainAfterAWhile) {
     g_channels[CID].perms = Perm::ReadHistory;
     for (int mid = 1; mid <= 160; mid++) there.insert(mid);
     loadNewest(CID);
@@ -364,7 +364,7 @@ TEST_F(Past, ARefusedPageIsAskedForAgainAfterAWhile) {
     EXPECT_TRUE(seen.count(L"m1"));
 }
 
-TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
+TEST_F(LongHistory, AJumpShowsAMessageFarBackImmediately) {
     for (int mid = 1; mid <= 60000; mid++) there.insert(mid);
     open();
     jumpTo(CID, 150);
@@ -381,7 +381,7 @@ TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
     settle();
     ASSERT_EQ(g_toasts.size(), 1u);
     EXPECT_EQ(g_toasts[0].title, L"Message not found");
-    EXPECT_NEAR(y(L"m150"), (area.top + area.bottom) / 2, 60) << "the reader keeps his place";
+    EXPECT_NEAR(y(L"m150"), (area.top + area.bottom) / 2, 60) << "the view has not moved";
 
     g_toasts.clear();
     jumpTo(CID, 40000);
@@ -403,10 +403,10 @@ TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
     paint();
     paintMessages(area, 11);
     settle();
-    EXPECT_TRUE(seen.count(L"m60000")) << "he has left, and comes back";
+    EXPECT_TRUE(seen.count(L"m60000")) << "the user closed the channel and returns";
 }
 
-TEST_F(Past, WhoWaitsForTheNextPageGoesOnWhereItBegins) {
+TEST_F(LongHistory, ANewPageBelowDoesNotMoveTheView) {
     for (int mid = 1; mid <= 2000; mid++) there.insert(mid);
     open();
     jumpTo(CID, 1000);
@@ -424,7 +424,7 @@ TEST_F(Past, WhoWaitsForTheNextPageGoesOnWhereItBegins) {
     }
 }
 
-TEST_F(Past, AfterAJumpToTheNewestMessageTheNextOnesShow) {
+TEST_F(LongHistory, NewMessagesShowAfterAJumpToTheNewestOne) {
     for (int mid = 1; mid <= 400; mid++) there.insert(mid);
     open();
     for (const int mid : {100, 400}) {
@@ -437,7 +437,7 @@ TEST_F(Past, AfterAJumpToTheNewestMessageTheNextOnesShow) {
 }
 
 // Whatever happens in any order: the messages on the screen are consecutive, and each one shows once.
-TEST_F(Past, WhatOneReadsIsWhole) {
+TEST_F(LongHistory, TheViewNeverHasGapsOrDuplicates) {
     std::mt19937 random(40);
     auto upTo = [&](int n) { return int(random() % unsigned(n)); };
     int newest = 0;
@@ -483,7 +483,7 @@ TEST_F(Past, WhatOneReadsIsWhole) {
     EXPECT_EQ(shown().back(), *there.rbegin());
 }
 
-TEST_F(List, AJumpArrivesThoughWhatItPassesIsHigherThanItSeemed) {
+TEST_F(List, AJumpArrivesAlsoIfRowsAreHigherThanEstimated) {
     std::vector<Rec> records{{{"cid", "10"}, {"more", "0"}}};
     for (int mid = 1; mid <= 120; mid++) {
         std::string letters;
@@ -505,7 +505,7 @@ TEST_F(List, AJumpArrivesThoughWhatItPassesIsHigherThanItSeemed) {
     EXPECT_NEAR(y(L"m28"), (area.top + area.bottom) / 2 + 100, 60);
 }
 
-TEST_F(List, PeopleAreNamedWhereTheirMessagesBegin) {
+TEST_F(List, AuthorsAreNamedAtTheBeginningOfTheirMessages) {
     const long long T = 1790000000000;
     Rec answer = message(2, "b", 2, T + 1);
     answer["reply"] = "1";
@@ -537,7 +537,7 @@ TEST_F(List, PeopleAreNamedWhereTheirMessagesBegin) {
     }
 }
 
-TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
+TEST_F(List, SelectedTextIsCopiedAsItReads) {
     std::string wrapped = "one";
     for (int i = 0; i < 80; i++) wrapped += " word" + std::to_string(i * i);
     receive("history", {{{"cid", "10"}, {"more", "0"}},
@@ -583,7 +583,7 @@ TEST_F(List, ADoubleClickSelectsAWord) {
     selClear();
 }
 
-TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
+TEST_F(List, RightToLeftTextStaysInOrderAcrossStyles) {
     const std::wstring one = L"\u05D0\u05D1\u05D2", two = L"\u05D3\u05D4", three = L"\u05D5\u05D6";
     const std::string styled = U(one) + " **" + U(two) + "** " + U(three);
     Rec arrival = message(3, U(one) + " joined");
@@ -616,7 +616,7 @@ TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
     selClear();
 }
 
-TEST_F(List, AnAddressWithWordsOfBothDirectionsIsOneButton) {
+TEST_F(List, ALinkWithWordsOfBothDirectionsIsOneButton) {
     receive(
         "history",
         {{{"cid", "10"}, {"more", "0"}},
@@ -633,7 +633,7 @@ TEST_F(List, AnAddressWithWordsOfBothDirectionsIsOneButton) {
     EXPECT_NE(buttons[0], buttons[-1]);
 }
 
-TEST_F(List, LongWordsOfAllScriptsStayInTheirLinesWithWholeLetters) {
+TEST_F(List, LongWordsOfAllScriptsWrapBetweenWholeLetters) {
     auto many = [](const std::wstring& part) {
         std::wstring all;
         for (int i = 0; i < 150; i++) all += part;
@@ -654,7 +654,7 @@ TEST_F(List, LongWordsOfAllScriptsStayInTheirLinesWithWholeLetters) {
 }
 
 // The pointer rests above the list, then below it, while pages arrive.
-TEST_F(Past, AMarkGoesOnBeyondTheEdge) {
+TEST_F(LongHistory, SelectingContinuesBeyondTheEdge) {
     for (int mid = 1; mid <= 160; mid++) there.insert(mid);
     open();
     const RECT begin = g_tboxesPrev[g_tboxesPrev.size() - 4].r; // m157, selected from its end
@@ -710,7 +710,7 @@ TEST_F(List, NothingIsPinnedWithoutAConnection) {
     EXPECT_TRUE(sent().empty());
 }
 
-TEST_F(List, NothingIsOfferedThatTheServiceWouldRefuse) {
+TEST_F(List, ActionsThatTheServiceWouldRefuseAreNotOffered) {
     receive("sync", {{{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}}});
     receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, "hello")});
     const auto offers = [&](const std::wstring& label) {
@@ -770,7 +770,7 @@ TEST_F(List, TheToolbarLiesOverEverythingElse) {
     EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react20");
 }
 
-TEST_F(List, TheToolbarLeavesItsOwnTextFreeAndTheOneAbove) {
+TEST_F(List, TheToolbarCoversNeitherItsOwnTextNorTheOneAbove) {
     const std::wstring texts[] = {
         L"\u05E9\u05DC\u05D5\u05DD", L" \u05DB\u05DF", L"hello", L"\u05DC\u05D0", L"and so", L"\u05D0\u05D1"};
     std::vector<Rec> records{{{"cid", "10"}, {"more", "0"}}};
@@ -790,7 +790,7 @@ TEST_F(List, TheToolbarLeavesItsOwnTextFreeAndTheOneAbove) {
     }
 }
 
-TEST_F(List, LinksAndFileNamesCannotTurnTheirLettersAround) {
+TEST_F(List, LinksAndFileNamesCannotReverseTheirLetters) {
     const std::wstring link = L"https://\u202E@evil.example/elpmaxe.knab",
                        honest = L"https://[U+202E]@evil.example/elpmaxe.knab";
     EXPECT_EQ(rtLayout(link, 2000, false)->pieces.at(0).text, honest);
@@ -805,7 +805,7 @@ TEST_F(List, LinksAndFileNamesCannotTurnTheirLettersAround) {
     EXPECT_EQ(m.att.at(0).wname, L"photo[U+202E]gnp.exe");
 }
 
-TEST_F(List, AnEndlessWordTakesTimeInProportion) {
+TEST_F(List, AnEndlessWordTakesLinearTime) {
     auto cost = [](size_t letters) {
         std::wstring word;
         for (size_t i = 0; i < letters; i++) word += wchar_t(L'a' + (i * i + i / 7 + letters) % 26);

@@ -73,7 +73,7 @@ static std::string parsed(const std::wstring& text) {
     return out;
 }
 
-TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
+TEST_F(Texts, MarkupIsParsedInItsOrder) {
     const struct {
         const wchar_t* text;
         const char* result;
@@ -132,7 +132,7 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
     for (const auto& c : CASES) EXPECT_EQ(parsed(c.text), c.result) << U(c.text);
 }
 
-TEST_F(Texts, HostileTextsTakeLinearTimeAndNoStack) {
+TEST_F(Texts, HostileTextsTakeLinearTimeAndNoDeepRecursion) {
     std::wstring many[] = {L"*",   L"_",     L"~",     L"|",     L"`",    L">",       L"[",
                            L"]",   L"\"",    L"\\",    L"@",     L"#",    L"<#",      L"<#1",
                            L"*a ", L" *a",   L"_a ",   L"**a ",  L"||a ", L"*a_b",    L"**a__b~~c||d",
@@ -178,7 +178,7 @@ TEST_F(Texts, ChannelReferencesSurviveAnEdit) {
     EXPECT_EQ(id, 0);
 }
 
-TEST_F(Texts, ShortCodesStandByThemselves) {
+TEST_F(Texts, OnlySeparateShortCodesBecomeEmoji) {
     const struct {
         const char *typed, *sent;
     } CASES[] = {
@@ -191,7 +191,7 @@ TEST_F(Texts, ShortCodesStandByThemselves) {
     for (const auto& c : CASES) EXPECT_EQ(replaceShortCodes(c.typed), c.sent ? c.sent : c.typed);
 }
 
-TEST_F(Texts, Invites) {
+TEST_F(Texts, FindsInvites) {
     const std::string web = SERVICE_WEB, many(40, 'a');
     const struct {
         std::string text, link, code;
@@ -214,7 +214,7 @@ TEST_F(Texts, Invites) {
     }
 }
 
-TEST_F(Texts, PlainPreviews) {
+TEST_F(Texts, RemovesMarkupFromPreviews) {
     const struct {
         const char* text;
         const char* result;

@@ -62,7 +62,7 @@ struct Notices : Desk {
 
 } // namespace
 
-TEST_F(Notices, ArriveForWhatTheUserWantsToHear) {
+TEST_F(Notices, FollowTheUsersPreferences) {
     auto wants = [](long long cid, bool mention = false) { return wantsNotify(from(2, "hi", mention), cid); };
     EXPECT_TRUE(wants(20));
     EXPECT_FALSE(wants(70));
@@ -109,7 +109,7 @@ TEST_F(Notices, TheTaskBarBlinksUntilTheMessageIsRead) {
     EXPECT_FALSE(isUrgent(g_hwnd->sdlWindow));
 }
 
-TEST_F(Notices, FollowMyStatusOrInGameModeItsSwitches) {
+TEST_F(Notices, FollowMyStatusOrTheSwitchesOfGameMode) {
     const struct {
         const char* status;
         bool game;
@@ -166,7 +166,7 @@ TEST_F(Notices, SayWhoWroteWhatAndWhere) {
     EXPECT_EQ(g_desk.back().body, std::wstring(140, L'x'));
 }
 
-TEST_F(Notices, AFriendRequestComesOnceAndWithItsName) {
+TEST_F(Notices, AFriendRequestIsAnnouncedOnceAndWithItsName) {
     const Rec request = {{"k", "f"}, {"uid", "3"}, {"state", "incoming"}};
     const Rec otis = {{"uid", "3"}, {"display", "Otis"}};
     Store::receive("sync", {request}); // the service sends no record of strangers
@@ -207,15 +207,15 @@ TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
 }
 
 // Over a Wayland program the X server keeps reporting the position where the pointer left our windows.
-TEST_F(Notices, GoAlthoughThePointerSeemsToRestOnThem) {
+TEST_F(Notices, ExpireAlsoIfThePointerSeemsToRestOnThem) {
     deskToast(L"Juniper", L"", L"x", 2, 0, 20, false);
     mouse({placeOf(0).left + 100, placeOf(0).top + 60});
     stage.live(7500);
-    EXPECT_EQ(g_desk.size(), 1u) << "somebody reads it";
+    EXPECT_EQ(g_desk.size(), 1u) << "it stays while the pointer is on it";
     EXPECT_TRUE(stage.until([] { return g_desk.empty(); }, 10000));
 }
 
-TEST_F(Notices, KeepClearOfWhereOneWrites) {
+TEST_F(Notices, DoNotCoverTheComposer) {
     int composer = 504;
     stage.frame([&] { scrollArea({0, 0, g_W, composer}, SCROLL_MESSAGES, 0); });
     const RECT work = workArea({0, 0});
@@ -232,7 +232,7 @@ TEST_F(Notices, KeepClearOfWhereOneWrites) {
     EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
     hand.click(placeOf(0).right - 60 - origin().x, corner - way - 35 - origin().y);
     stage.live(100);
-    EXPECT_TRUE(Store::sent().empty()) << "he meant something else";
+    EXPECT_TRUE(Store::sent().empty()) << "the notice has just moved there";
 
     composer = 400; // a text of many lines
     InvalidateRect(g_hwnd, nullptr, FALSE);
@@ -250,7 +250,7 @@ TEST_F(Notices, KeepClearOfWhereOneWrites) {
     EXPECT_EQ(placeOf(0).bottom, corner);
 }
 
-TEST_F(Notices, AClickBringsTheMessage) {
+TEST_F(Notices, AClickOpensTheMessage) {
     g_selGuild = 7;
     Msg msg = from(2);
     msg.mid = 7;

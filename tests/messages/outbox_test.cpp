@@ -9,7 +9,7 @@
 #include "store/clock.h"
 #include "ui/writing.h"
 
-TEST_F(Composer, GivesBackWhatWasRefused) {
+TEST_F(Composer, RefusedTextIsOfferedAgain) {
     Msg theirs;
     theirs.mid = 9;
     theirs.uid = 2;
@@ -42,7 +42,7 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     }
 }
 
-TEST_F(Composer, OnlyTheRefusalOfATextGivesOneBack) {
+TEST_F(Composer, OnlyTheRefusalOfATextReturnsOne) {
     for (const char* words : {"first", "second"}) {
         type(words);
         key(VK_RETURN);
@@ -107,7 +107,7 @@ struct TwoTexts : Composer {
     }
 };
 
-TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
+TEST_F(TwoTexts, OnlyRefusedTextsAreReturned) {
     g_net.sent = noteRequest;
     for (int number = 0; number < 3 * 3 * 2 * 3 * 2 * 7; number++) {
         auto choose = [rest = number](int of) mutable { return std::exchange(rest, rest / of) % of; };
@@ -137,7 +137,7 @@ TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
 }
 
 // Each changed text looks like a message from the phone, and the service answers in order.
-TEST_F(TwoTexts, ARefusedOneIsNotLostBetweenTidiedOnes) {
+TEST_F(TwoTexts, ARefusedTextIsReturnedBetweenChangedOnes) {
     const auto refuse = [] { receive("error", {{{"ctx", "msg_send"}, {"msg", "No."}}}); };
     for (const char* text : {"a", "b", "c", "d"}) sendMessageText(5, text);
     posted(5, "a!");
@@ -155,7 +155,7 @@ TEST_F(TwoTexts, ARefusedOneIsNotLostBetweenTidiedOnes) {
 }
 
 // A refused reaction, for example, must not return a text that was carried out or posted with other words.
-TEST_F(Composer, ANamelessRefusalOfSomethingElseGivesNothingBack) {
+TEST_F(Composer, ARefusalWithoutARequestReturnsNoPostedText) {
     g_net.sent = noteRequest;
     for (const char* words : {"/ban otto", "well said"}) {
         sendMessageText(5, words);
@@ -171,7 +171,7 @@ TEST_F(Composer, ANamelessRefusalOfSomethingElseGivesNothingBack) {
     g_net.sent = {};
 }
 
-TEST_F(Composer, ARefusedTextThatIsTypedAgainAtOnceComesBackAlone) {
+TEST_F(Composer, ARefusedTextThatIsSentAgainIsReturnedOnce) {
     int mid = 100;
     const auto posted = [&](const char* words) {
         receive("msg", {{{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", "1"}, {"content", words}}});
@@ -192,7 +192,7 @@ TEST_F(Composer, ARefusedTextThatIsTypedAgainAtOnceComesBackAlone) {
 }
 
 // The user keeps typing without looking, immediately or after a pause.
-TEST_F(Composer, ARefusedTextDoesNotGrowIntoTheNext) {
+TEST_F(Composer, ARefusedTextDoesNotMixWithTheNextOne) {
     for (bool pauses : {false, true}) {
         type("slow two");
         key(VK_RETURN);
@@ -222,7 +222,7 @@ TEST_F(Composer, ARefusedTextDoesNotGrowIntoTheNext) {
     EXPECT_EQ(sent("msg_send").size(), 1u);
 }
 
-TEST_F(Composer, WhatWaitsIsShown) {
+TEST_F(Composer, PendingTextIsShownAboveTheComposer) {
     g_net.state = NET_DOWN;
     type("I come at six");
     key(VK_RETURN);
@@ -245,7 +245,7 @@ TEST_F(Composer, WhatWaitsIsShown) {
 }
 
 // A double click discards one text, and not the next one as well.
-TEST_F(Composer, AWaitingTextIsDiscardedWithItsFilesAndNoOther) {
+TEST_F(Composer, DiscardingRemovesOneUnsentTextWithItsFiles) {
     Folder folder;
     folder.write("notes.txt", "notes");
     addPendingFile(W(folder / "notes.txt"));
@@ -270,7 +270,7 @@ TEST_F(Composer, AWaitingTextIsDiscardedWithItsFilesAndNoOther) {
     EXPECT_TRUE(g_pending.empty());
 }
 
-TEST_F(Composer, WhatCameBackKeepsItsOrderAlsoAfterALookElsewhere) {
+TEST_F(Composer, ReturnedTextsKeepTheirOrderAfterSwitchingChannels) {
     g_net.state = NET_DOWN;
     for (const char* text : {"alpha", "beta", "gamma"}) {
         type(text);
@@ -289,7 +289,7 @@ TEST_F(Composer, WhatCameBackKeepsItsOrderAlsoAfterALookElsewhere) {
 }
 
 // A GIF was chosen and not typed, so its address must not appear in the composer.
-TEST_F(Composer, AGifIsAnAnswerAndLeavesNothingBehind) {
+TEST_F(Composer, ARefusedGifReplyIsNotPutIntoTheComposer) {
     receive("msg", {{{"cid", "5"}, {"mid", "9"}, {"uid", "2"}, {"content", "How was it?"}}});
     startReply(9);
     sendMessageText(5, "https://example.org/boat.gif", true);
@@ -301,7 +301,7 @@ TEST_F(Composer, AGifIsAnAnswerAndLeavesNothingBehind) {
     EXPECT_TRUE(toasted("No GIFs here."));
 }
 
-TEST_F(Composer, WhoAnswersADeletedMessageIsTold) {
+TEST_F(Composer, DeletingTheMessageOfAReplyIsReported) {
     const auto deleted = [this](const char* mid) {
         receive("msg_del", {{{"cid", "5"}, {"mid", mid}}});
         const bool told = toasted("The message that you answered was deleted.");
@@ -360,7 +360,7 @@ TEST_F(Composer, ARefusedEmptyEditDoesNotTakeTheNextMessage) {
     EXPECT_EQ(g_editing, 0);
 }
 
-TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
+TEST_F(Composer, EqualTextsAreTreatedAsTwo) {
     type("on my way");
     key(VK_RETURN);
     type("on my way");
@@ -371,7 +371,7 @@ TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
 }
 
 // The connection is lost without notice, and a new one is made.
-TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
+TEST_F(Composer, LostTextsArePostedInOrderOrReturned) {
     const std::string may = std::to_string(0x3CFE01);
     const Rec harbour{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
     const Rec dev{{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
@@ -414,7 +414,7 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
 }
 
 // A text that was lost is sent again later than one that was written after it in another channel.
-TEST_F(Composer, ARefusalGivesBackWhatHasLeftFirst) {
+TEST_F(Composer, ARefusalReturnsTheTextThatWasSentFirst) {
     const std::string may = std::to_string(0x3CFE01);
     sendMessageText(5, "lost");
     outboxLostConnection();
@@ -431,7 +431,7 @@ TEST_F(Composer, ARefusalGivesBackWhatHasLeftFirst) {
     EXPECT_EQ(g_outbox[0].content, "lost");
 }
 
-TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
+TEST_F(Composer, AReactionDoesNotCountAsTheAnswerToAnEdit) {
     Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
     receive("msg", {mine});
     editLastOwn();
@@ -447,7 +447,7 @@ TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
 
 // The connection was lost. The last message may be this text, changed by the service, or may have been written on the
 // phone; or the text is further up, on an older page.
-TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
+TEST_F(Composer, TextThatMayHaveBeenPostedIsReturned) {
     const struct {
         const char *sent, *posted, *more;
         bool known;
@@ -480,7 +480,7 @@ TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
     EXPECT_EQ(text(), "Ok") << "that one was not sent from here";
 }
 
-TEST_F(Composer, ATextHasTimeWhileAPictureComesBeforeItsAnswer) {
+TEST_F(Composer, TextTimeoutWaitsWhileAPictureArrivesFirst) {
     type("Bring the tent");
     key(VK_RETURN);
     for (const bool thin : {true, false}) {
@@ -494,7 +494,7 @@ TEST_F(Composer, ATextHasTimeWhileAPictureComesBeforeItsAnswer) {
 }
 
 // The phone writes in the same channel, and others react to those messages.
-TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
+TEST_F(Composer, OnlyTextsSentFromThisDeviceCountAsPosted) {
     const auto told = [this](const char* type, const char* mid, const char* content) {
         receive(type, {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}}});
     };
@@ -520,7 +520,7 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     EXPECT_TRUE(waitsInOutbox(5)) << "it may never have arrived";
 }
 
-TEST_F(Composer, WhatTheServiceHasChangedIsNotPostedAgainAfterALostLine) {
+TEST_F(Composer, TextChangedByTheServiceIsNotPostedTwiceAfterALostConnection) {
     const auto mine = [](const char* mid, const char* content) {
         return Rec{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}};
     };
@@ -539,7 +539,7 @@ TEST_F(Composer, WhatTheServiceHasChangedIsNotPostedAgainAfterALostLine) {
 }
 
 // The first connection was lost between "ok" and the message.
-TEST_F(Composer, ATextThatIsSentAgainNeedsAnotherAnswer) {
+TEST_F(Composer, ATextThatIsSentAgainNeedsANewAnswer) {
     sendMessageText(5, "see you");
     receive("ok", {{{"ctx", "msg_send"}}});
     outboxLostConnection();
@@ -557,7 +557,7 @@ TEST_F(Composer, ATextThatIsSentAgainNeedsAnotherAnswer) {
     EXPECT_EQ(notSent(), "Perhaps not sent: see you      Not sent: at six");
 }
 
-TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
+TEST_F(Composer, AfterALostConnectionTheLastOfTwoEditsWins) {
     const std::string may = std::to_string(0x3CFE01);
     Msg mine;
     mine.mid = 40;
@@ -579,7 +579,7 @@ TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
 }
 
 // The connection was lost after the text had arrived, and the phone has deleted it.
-TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
+TEST_F(Composer, ATextDeletedMeanwhileIsNotPostedAgain) {
     const std::string may = std::to_string(0x3CFE01);
     const struct {
         const char *read, *there; // `read`: last message read on the phone; `there`: which of the two texts is left
@@ -608,7 +608,7 @@ TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
 }
 
 // New conversations are begun from profile cards. They open immediately, and receive what is typed next.
-TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
+TEST_F(Composer, TextsOfANewConversationWaitForItsRealId) {
     g_net.sent = noteRequest;
     auto write = [this](long long uid, const std::string& words) {
         static LONG x = 100;
@@ -668,7 +668,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
 }
 
 // The service may have been busy, or I may not read the history: new messages must show in any case.
-TEST_F(Composer, ARefusedFirstPageIsAskedForWhenTheChannelIsOpenedAgain) {
+TEST_F(Composer, ARefusedFirstPageIsRequestedWhenTheChannelOpensAgain) {
     g_chan[6] = {};
     for (long notices : {1, 1}) {
         selectChannel(6);
@@ -684,7 +684,7 @@ TEST_F(Composer, ARefusedFirstPageIsAskedForWhenTheChannelIsOpenedAgain) {
     }
 }
 
-TEST_F(Composer, SuccessIsSaidWhenItIsOne) {
+TEST_F(Composer, SuccessIsReportedOnlyAfterItsAnswer) {
     g_guilds[7].owner = 1;
     g_members[7][2].lk = true;
     const Rec said{{"cid", "5"}, {"mid", "50"}, {"uid", "2"}, {"ts", "1790000000000"}, {"content", "hello"}};
@@ -714,7 +714,7 @@ TEST_F(Composer, SuccessIsSaidWhenItIsOne) {
     }
 }
 
-TEST_F(Composer, ARefusedInviteSaysSoInItsCard) {
+TEST_F(Composer, ARefusedInviteShowsTheReasonInItsCard) {
     receive("msg", {{{"cid", "5"},
                      {"mid", "50"},
                      {"uid", "2"},

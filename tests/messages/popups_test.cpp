@@ -142,7 +142,7 @@ TEST_F(Popups, SearchOffersFiltersThenResults) {
     EXPECT_EQ(std::pair(g_jumpCid, g_jumpMid), std::pair(6LL, 9LL));
 }
 
-TEST_F(Popups, EmojiAndGifsShareTheirPlaceAndEachSearchIsAskedOnce) {
+TEST_F(Popups, EmojiAndGifsShareAPopupAndEachSearchIsSentOnce) {
     g_channels[5].perms = 0x3CFC01;
     g_gifsOn = true;
     g_gifResults.clear();

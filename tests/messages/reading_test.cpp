@@ -142,7 +142,7 @@ struct Reading : Store {
 
 } // namespace
 
-TEST_F(Reading, EachLetterStandsWhereTheWholeParagraphHasIt) {
+TEST_F(Reading, EachLetterHasThePositionOfTheWholeParagraph) {
     for (const Paragraph& paragraph : PARAGRAPHS) {
         SCOPED_TRACE(paragraph.what);
         Whole whole(paragraph);

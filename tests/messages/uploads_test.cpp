@@ -15,7 +15,7 @@
 #include "store/pace.h"
 #include "voice/oggopus.h"
 
-TEST_F(Composer, AnUploadThatWasCutOffIsTold) {
+TEST_F(Composer, AnInterruptedUploadIsReported) {
     Folder folder;
     folder.write("photo.png", "x");
     for (bool quits : {true, false}) {
@@ -40,7 +40,7 @@ TEST_F(Composer, AnUploadThatWasCutOffIsTold) {
     }
 }
 
-TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
+TEST_F(Composer, UploadsFilesOneByOneInSmallPieces) {
     Folder folder;
     folder.write("first.bin", std::string(262145, 'a'));
     folder.write("second.bin", std::string(3 << 20, 'b'));
@@ -126,7 +126,7 @@ struct Interrupted : Composer { // the connection is lost during an upload of th
 };
 } // namespace
 
-TEST_F(Interrupted, AnUploadGoesOnWhereTheServiceHasIt) {
+TEST_F(Interrupted, AnUploadContinuesAfterTheLastReceivedPiece) {
     has(ends[0]);
     has(ends[1]); // the last connection had delivered some more
     EXPECT_EQ(left(), 0u) << "more may come";
@@ -136,12 +136,12 @@ TEST_F(Interrupted, AnUploadGoesOnWhereTheServiceHasIt) {
     isPosted();
 }
 
-TEST_F(Interrupted, AnUploadThatWasCompleteIsPosted) {
+TEST_F(Interrupted, ACompletedUploadIsPosted) {
     has(40'000);
     isPosted();
 }
 
-TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKeptAndNobodyAsksAgain) {
+TEST_F(Interrupted, AnUploadRestartsWhereTheServiceKeepsNothing) {
     const std::function<void()> answers[] = {
         [] {
             receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
@@ -172,7 +172,7 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKeptAndNobodyAsksAgain) {
     }
 }
 
-TEST_F(Composer, AFileThatIsSentBetweenConnectionAndRecordsWaits) {
+TEST_F(Composer, AFileWaitsUntilTheRecordsHaveArrived) {
     Folder folder;
     folder.write("notes.txt", "notes");
     uploadLostConnection();
@@ -183,7 +183,7 @@ TEST_F(Composer, AFileThatIsSentBetweenConnectionAndRecordsWaits) {
     EXPECT_EQ(soon("upload_begin").size(), 1u);
 }
 
-TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
+TEST_F(Interrupted, AnUploadRestartsIfTheReceivedSizeIsWrong) {
     has(ends[1]);
     has(ends[1]);
     has(ends[1] + 1); // an earlier connection has delivered more
@@ -195,7 +195,7 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
     isPosted();
 }
 
-TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // some pieces were refused, and others perhaps not
+TEST_F(Interrupted, AnUploadRestartsAfterMaintenance) { // some pieces were refused, and others perhaps not
     receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}});
     uploadLostConnection();
     uploadResume();
@@ -203,7 +203,7 @@ TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // some pieces were re
 }
 
 // A firewall or the service closes the connection at one position each time. On a train it may be lost anywhere.
-TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
+TEST_F(Composer, AFileThatBreaksEveryConnectionIsReturned) {
     Folder folder;
     folder.write("big.bin", std::string(300'000, 'x'));
     for (bool hungUp : {true, false}) {
@@ -227,7 +227,7 @@ TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
     }
 }
 
-TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
+TEST_F(Composer, APictureSentBeforeItIsDecodedStillHasItsSize) {
     Folder folder;
     Gdiplus::Bitmap picture(40, 20);
     folder.write("boat.png", qv::encodePng(picture));
@@ -239,7 +239,7 @@ TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
     EXPECT_NE(begun[0].g("th"), "");
 }
 
-TEST_F(Composer, APhotoIsToldAsItIsStoredAndHowItIsHeld) {
+TEST_F(Composer, ARotatedPhotoIsSentWithItsStoredSizeAndRotation) {
     Folder folder;
     Gdiplus::Bitmap upright(20, 40);
     folder.write("pier.jpg", qv::asStored(upright, 6, 90));
@@ -260,7 +260,7 @@ TEST_F(Composer, APhotoIsToldAsItIsStoredAndHowItIsHeld) {
     EXPECT_EQ(std::pair(arrived.att.at(0).w, arrived.att.at(0).h), std::pair(20, 40));
 }
 
-TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
+TEST_F(Composer, AFileEditedBeforeSendingArrivesComplete) {
     Folder folder;
     for (const char* name : {"longer.txt", "shorter.txt"}) {
         folder.write(name, "my notes");
@@ -279,7 +279,7 @@ TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
     }
 }
 
-TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
+TEST_F(Composer, AFileSavedDuringItsUploadArrivesComplete) {
     const size_t SIZE = 6 << 20; // more than is sent at a time
     Folder folder;
     std::string fid, arrived;
@@ -312,7 +312,7 @@ TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
     g_up = {};
 }
 
-TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
+TEST_F(Composer, FilesCannotBeAttachedWithoutPermission) {
     Folder folder;
     folder.write("notes.txt", "x");
     const auto attached = [&] {
@@ -336,7 +336,7 @@ TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
     EXPECT_TRUE(toasted("You're muted in this server."));
 }
 
-TEST_F(Composer, WhatCannotBeAttachedIsTold) {
+TEST_F(Composer, FilesThatCannotBeAttachedAreReported) {
     Folder folder;
     addPendingFile(W(folder.path));
     EXPECT_TRUE(eventually([&] { return deliverDiskWork(), g_pending.empty(); }));
@@ -346,7 +346,7 @@ TEST_F(Composer, WhatCannotBeAttachedIsTold) {
 }
 
 // The file is a pipe without a writer: opening it blocks forever.
-TEST_F(Composer, NothingWaitsForAFileThatStalls) {
+TEST_F(Composer, AFileThatBlocksStopsNothingElse) {
     Folder folder;
     folder.write("film.mp4", "film");
     addPendingFile(W(folder / "film.mp4"));
@@ -387,7 +387,7 @@ TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
               "40 x 20, " + std::to_string(png.size()));
 }
 
-TEST_F(Composer, AllOfTenFilesCanBeReached) {
+TEST_F(Composer, AllOfTenFilesCanBeRemoved) {
     Folder folder;
     for (int i = 0; i < 10; i++) {
         folder.write(std::to_string(i) + ".txt", "notes");
@@ -408,7 +408,7 @@ TEST_F(Composer, AllOfTenFilesCanBeReached) {
     EXPECT_EQ(remove("0.txt"), 8u);
 }
 
-TEST_F(Composer, ACancelledUploadWaitsForAnEmptyField) {
+TEST_F(Composer, ACancelledUploadReturnsOnlyToAnEmptyComposer) {
     Folder folder;
     folder.write("notes.txt", "notes");
     addPendingFile(W(folder / "notes.txt"));
@@ -462,7 +462,7 @@ TEST_F(Composer, AForgottenRecordingIsNotSent) {
     EXPECT_EQ(g_pending.size(), 1u);
 }
 
-TEST_F(Composer, ARecordingIsSentThoughTheDiskIsFull) {
+TEST_F(Composer, ARecordingIsSentAlsoIfTheDiskIsFull) {
     g_vrecActive = true;
     g_vrec.packets = frames(25);
     FullDisk disk(100);
@@ -500,7 +500,7 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
     }
 }
 
-TEST_F(Composer, NothingIsRecordedWithoutItsBar) {
+TEST_F(Composer, RecordingStopsWhenItsBarDisappears) {
     g_vrecActive = true;
     g_vrecCid = 5;
     g_vrec.packets = frames(30);
@@ -524,7 +524,7 @@ TEST_F(Composer, NothingIsRecordedWithoutItsBar) {
     EXPECT_FALSE(g_vrecActive) << "under a dialog";
 }
 
-TEST_F(Composer, AFileThatCannotBeReadIsTold) {
+TEST_F(Composer, AFileThatCannotBeReadIsReported) {
     Folder folder;
     folder.write("a\\b.txt", "notes");
     addPendingFile(W(folder / "a\\b.txt"));

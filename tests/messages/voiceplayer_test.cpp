@@ -39,7 +39,7 @@ std::vector<short> decoded(const std::string& file) {
 
 } // namespace
 
-TEST(OggOpus, EveryPartOfAFileIsHeard) {
+TEST(OggOpus, EveryPartOfAFileIsDecoded) {
     std::string file = standin::voiceMessage(2, 1);
     std::vector<short> whole = decoded(file);
     EXPECT_NEAR(double(whole.size()), 96000, 960);
@@ -170,7 +170,7 @@ TEST_F(Player, PlaysPausesAndSeeks) {
     EXPECT_FALSE(plays("u")) << "nothing is left to stop it with";
 }
 
-TEST_F(Player, WithoutLoudspeakersNothingSeemsToPlay) {
+TEST_F(Player, WithoutLoudspeakersNothingIsShownAsPlaying) {
     driver.set("none");
     voicePlay("v", -1);
     arrives("v");

@@ -62,7 +62,7 @@ TEST_F(Audio, PlaysEverySampleInOrder) {
     EXPECT_EQ(file.find_last_not_of('\0') + 1, file.find(data[3]) + 6); // silence after the last
 }
 
-TEST_F(Audio, MoreIsAskedForOnlyWhenNothingIsLeftAndPlaysWithoutAGap) {
+TEST_F(Audio, MoreSoundIsRequestedInTimeAndPlaysWithoutAGap) {
     driver.set("disk");
     QvWave* d = open(false, nullptr);
     ASSERT_TRUE(d);
@@ -149,11 +149,10 @@ TEST_F(Audio, DeviceNames) {
     const std::vector<std::wstring> names = qv::soundDeviceNames(false);
     ASSERT_FALSE(names.empty());
     EXPECT_EQ(qv::utf8(names[0]), SDL_GetAudioDeviceName(0, 0));
-    EXPECT_EQ(SDL_EventState(SDL_SYSWMEVENT, SDL_QUERY), SDL_ENABLE)
-        << "nobody tells of keys and of the focus any more";
+    EXPECT_EQ(SDL_EventState(SDL_SYSWMEVENT, SDL_QUERY), SDL_ENABLE) << "events about keys and focus are disabled";
 }
 
-TEST_F(Audio, TheServerIsMetAnewUnlessADeviceIsOpen) {
+TEST_F(Audio, TheDriverIsReopenedUnlessADeviceIsOpen) {
     driver.set("none");
     EXPECT_TRUE(qv::soundDeviceNames(false).empty());
     EXPECT_FALSE(open(false, nullptr));

@@ -78,7 +78,7 @@ TEST(Codecs, Bmp) {
         EXPECT_FALSE(decode(bad));
 }
 
-TEST(Codecs, PngComesBackAsItWas) {
+TEST(Codecs, PngIsPreserved) {
     auto b = gradient(60, 30);
     auto back = decode(qv::encodePng(*b));
     for (int x = 0; x < 60; x++) ASSERT_EQ(pixel(*back, x, 7), pixel(*b, x, 7));
@@ -94,7 +94,7 @@ TEST(Codecs, PngWithAPalette) {
     }
 }
 
-TEST(Codecs, JpegStandsOnWhite) {
+TEST(Codecs, TransparentPixelsBecomeWhiteInJpeg) {
     Bitmap b(16, 16);
     EXPECT_EQ(pixel(*decode(qv::encodeJpeg(b, 85)), 8, 8), 0xFFFFFFFFu);
     for (int i = 0; i < 256; i++) b.SetPixel(i % 16, i / 16, Color(128, 255, 0, 0));
@@ -133,7 +133,7 @@ TEST(Codecs, GifFrames) {
     EXPECT_EQ(decode(gifOfMany(5, 2, 2, {0, 0, 6000, 6000, 0, 1, 0}))->GetFrameCount(), 3u);
 }
 
-TEST(Codecs, PhotosStandUprightHoweverTheCameraWasHeld) {
+TEST(Codecs, PhotosAreRotatedUpright) {
     constexpr int W = 32, H = 16;
     Bitmap stored(W, H);
     for (int i = 0; i < 64; i++) stored.SetPixel(i % 8, i / 8, Color(255, 255, 255, 255)); // marks the first corner
@@ -165,7 +165,7 @@ TEST(Codecs, PhotosStandUprightHoweverTheCameraWasHeld) {
 }
 
 // A few bytes can claim any size. They must fail before memory is allocated for it.
-TEST(Codecs, LargeClaimsCostNothing) {
+TEST(Codecs, ClaimedSizesAllocateNothing) {
     string png = qv::encodePng(*gradient(8, 8)), jpeg = qv::encodeJpeg(*gradient(8, 8), 85);
     size_t sof = jpeg.find("\xFF\xC0");
     ASSERT_NE(sof, string::npos);
@@ -190,7 +190,7 @@ TEST(Codecs, LargeClaimsCostNothing) {
     }
 }
 
-TEST(Codecs, AHugePictureNeverExistsInFull) {
+TEST(Codecs, AHugePictureIsNeverFullyInMemory) {
     constexpr int SIDE = 4000; // 61 MB
     for (const PictureFile& kind : PICTURE_FILES) {
         if (!kind.top) continue;
@@ -210,7 +210,7 @@ TEST(Codecs, AHugePictureNeverExistsInFull) {
     EXPECT_EQ(qv::decodeWithinBudget(stripedPng(4200, false), {}).bitmap->GetWidth(), 2100u); // as large as allowed
 }
 
-TEST(Codecs, NoPictureTakesLongerThanItMay) {
+TEST(Codecs, DecodingStopsAtItsTimeLimit) {
     const auto worked = [] { return double(clock()) / CLOCKS_PER_SEC; };
     std::stop_source ended;
     ended.request_stop();
@@ -279,7 +279,7 @@ TEST(Codecs, DamagedFiles) {
     remove("damaged");
 }
 
-TEST(Codecs, AFileIsReadPieceByPiece) {
+TEST(Codecs, AFileIsReadInPieces) {
     const string file = "12345";
     QvDecoding work{nullptr, file};
     char text[9] = {};

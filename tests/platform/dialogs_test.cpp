@@ -69,7 +69,7 @@ TEST_F(Chooser, SeveralFiles) {
     EXPECT_EQ(chosen(9), wstring(L"/\0a/x\0b\0", 9));
 }
 
-TEST_F(Chooser, ProposedNameIsOnlyAName) {
+TEST_F(Chooser, AProposedNameCannotChangeTheCommand) {
     program("zenity", "printf '/tmp/new\\nline.txt\\n'");
     wcscpy(buffer, L"D:\\tmp\\--x\"$(id).txt");
     ofn.lpstrTitle = L"A \"title\\";
@@ -97,7 +97,7 @@ TEST_F(Chooser, ShowsTheUsersOwnFiles) {
     EXPECT_STREQ(buffer, L"/home/tovi/a");
 }
 
-TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
+TEST_F(Chooser, BlocksInputToItsOwnerWindow) {
     Window main;
     ofn.hwndOwner = main.w;
     const auto button = [&](Uint32 type) {
@@ -126,7 +126,7 @@ TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
     EXPECT_EQ(main.last(WM_LBUTTONDOWN)->wParam, WPARAM(MK_LBUTTON | MK_SHIFT));
 }
 
-TEST_F(Chooser, AllElseGoesOnMeanwhile) {
+TEST_F(Chooser, OtherWindowsKeepWorkingMeanwhile) {
     Window main;
     Window notice({.style = WS_POPUP | WS_VISIBLE, .parent = main.w});
     notice.answer = [&](const MSG& m) -> std::optional<LRESULT> {
@@ -152,7 +152,7 @@ TEST_F(Chooser, AllElseGoesOnMeanwhile) {
     EXPECT_EQ(main.count(WM_LBUTTONDOWN) + main.count(WM_CLOSE), 0);
 }
 
-TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
+TEST_F(Chooser, ThePortalsDialogBelongsToTheWindow) {
     Window main;
     ofn.hwndOwner = main.w;
     ofn.lpstrFilter = L"Pictures\0*.png;*.gif\0All files\0*.*\0";
@@ -185,7 +185,7 @@ TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
 }
 
 // GTK's portal gives the same answer for a dialog closed by its title bar as others for one that can't be shown.
-TEST_F(Chooser, WhatWasClosedIsNotFollowedByAnother) {
+TEST_F(Chooser, AClosedDialogIsNotFollowedByAnother) {
     Window main;
     ofn.hwndOwner = main.w;
     path.set("/usr/bin:/bin");
@@ -206,7 +206,7 @@ TEST_F(Chooser, WhatWasClosedIsNotFollowedByAnother) {
     EXPECT_EQ(folder.read("said"), "");
 }
 
-TEST_F(Chooser, WithoutAProgramThePortalIsAskedAgainAfterItsDialogWasGivenUp) {
+TEST_F(Chooser, ThePortalIsUsedAgainAfterAnAbandonedDialogIfThereIsNoProgram) {
     Window main;
     ofn.hwndOwner = main.w;
     path.set("/usr/bin:/bin");
@@ -230,7 +230,7 @@ TEST_F(Chooser, WithoutAProgramThePortalIsAskedAgainAfterItsDialogWasGivenUp) {
     EXPECT_STREQ(buffer, L"/tmp/a");
 }
 
-TEST(Gnome, TellsWhenTheUserTouchedAnythingLast) {
+TEST(Gnome, ReportsTheTimeSinceTheLastInput) {
     Portal gnome(nullptr);
     Variable bus("DBUS_SESSION_BUS_ADDRESS", gnome.address.c_str()), desktop("XDG_CURRENT_DESKTOP", "ubuntu:GNOME");
     EXPECT_EQ(qv_untouchedOnGnome(), ~0u) << "it waits for no answer";
@@ -240,7 +240,7 @@ TEST(Gnome, TellsWhenTheUserTouchedAnythingLast) {
 }
 
 // As if the desktop showed the dialog on the screen of another session.
-TEST_F(Chooser, WhatShowsNowhereLetsOneWriteAndIsWithdrawn) {
+TEST_F(Chooser, AnInvisibleDialogAllowsTypingAndCanBeCancelled) {
     Window main;
     ofn.hwndOwner = main.w;
     program("zenity", "exec /bin/sleep 60");
@@ -266,7 +266,7 @@ TEST_F(Chooser, WhatShowsNowhereLetsOneWriteAndIsWithdrawn) {
 }
 
 // The microphone's thread checks the push-to-talk key, and its release in another program's window can't be seen.
-TEST_F(Chooser, NoKeyCountsAsHeldMeanwhileNorAfterwards) {
+TEST_F(Chooser, KeysAreReleasedWhileTheDialogIsOpen) {
     Window main;
     const auto key = [&](Uint32 type) {
         SDL_Event e = {};
@@ -350,7 +350,7 @@ TEST(Clipboard, Text) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-TEST(Resources, ComeWhole) {
+TEST(Resources, AreReadCompletely) {
     EXPECT_EQ(qv::installedFile("applogo"), "");
     // In the last of the folders, so that a real file beside the program is found first.
     const std::filesystem::path last = qv::exeDir() + "/../Resources";

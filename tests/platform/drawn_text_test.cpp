@@ -128,7 +128,7 @@ TEST(DrawnText, PrefixesBreaksAndWrapping) {
     EXPECT_EQ(DrawTextW(nullptr, L"x", -1, nullptr, 0), 0);
 }
 
-TEST(DrawnText, StandsWhereItIsAsked) {
+TEST(DrawnText, HasTheRequestedPosition) {
     Canvas c(200, 60);
     std::wstring text = L"HxH";
     int w = measured(text, 0, DT_SINGLELINE).right;
@@ -189,7 +189,7 @@ TEST(DrawnText, StandsWhereItIsAsked) {
 }
 
 // A cached text looks as when it was drawn first: again, elsewhere, in another colour, and cut by a clip.
-TEST(DrawnText, KeptTextsLookTheSame) {
+TEST(DrawnText, CachedTextsLookTheSame) {
     Canvas c(300, 40);
     HFONT f = font(-17, 600);
     SelectObject(c.dc, f);

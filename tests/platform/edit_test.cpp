@@ -95,7 +95,7 @@ LRESULT parentProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
 using Selection = std::pair<int, int>;
 } // namespace
 
-TEST_F(EditControl, LineBreaksAreOfOneKind) {
+TEST_F(EditControl, LineBreaksAreConvertedToOneKind) {
     const wchar_t* given = L"a\nb\rc\r\nd";
     make(ES_MULTILINE, given);
     EXPECT_EQ(text(), L"a\r\nb\r\nc\r\nd");
@@ -130,7 +130,7 @@ TEST_F(EditControl, ALineBreakIsOneStep) {
     EXPECT_EQ(text(), L"abx\r\ncd");
 }
 
-TEST_F(EditControl, UndoTakesBackRunsOfTyping) {
+TEST_F(EditControl, UndoRevertsTypingInGroups) {
     for (const DWORD style : {DWORD(0), DWORD(ES_MULTILINE)}) {
         make(style);
         type(L"one two, three");
@@ -197,7 +197,7 @@ TEST_F(EditControl, LimitsAndDigits) {
     EXPECT_EQ(text(), L"a1b2");
 }
 
-TEST_F(EditControl, ArrowsGoTheirWayHoweverTheTextIsRead) {
+TEST_F(EditControl, ArrowKeysMoveInTheirDirectionInAnyScript) {
     for (const wchar_t* line :
          {L"say hello", L"שלום עולם", L"say שלום עולם now", L"מה זה hello כאן", L"كتبت 12 كلمة"}) {
         const int length = int(wcslen(line));
@@ -222,7 +222,7 @@ TEST_F(EditControl, ArrowsGoTheirWayHoweverTheTextIsRead) {
     }
 }
 
-TEST_F(EditControl, LettersOfSeveralSigns) {
+TEST_F(EditControl, LettersOfSeveralCharactersStayWhole) {
     const struct {
         const wchar_t *letter, *rest; // `rest`: what is left after a Backspace
     } cases[] = {{L"ที่", L"ที"}, {L"कि", L"क"}, {L"é", L""}, {L"👩‍👩‍👧", L""}, {L"🇩🇪", L""}, {L"한", L""}};
@@ -291,7 +291,7 @@ TEST_F(EditControl, TheThirdClickSelectsTheLine) {
     qvs().held = {};
 }
 
-TEST_F(EditControl, WholeEmoji) {
+TEST_F(EditControl, EmojiStayWhole) {
     const wstring family = L"\U0001F468\u200D\U0001F469\u200D\U0001F467", flag = L"\U0001F1E9\U0001F1EA";
     make(0, (L"a" + family + flag + L"e\u0301").c_str());
     std::vector<int> stops;
@@ -348,7 +348,7 @@ TEST_F(EditControl, WrappedLines) {
     EXPECT_EQ(ask(EM_GETFIRSTVISIBLELINE), 0); // a short text is not scrolled
 }
 
-TEST_F(EditControl, TheEndOfARichLineBelongsToIt) {
+TEST_F(EditControl, ALineBreakBelongsToTheRichLineBeforeIt) {
     make(ES_MULTILINE, L"ab\ncd\n\nef", L"RICHEDIT50W");
     const int lineOf[] = {0, 0, 0, 1, 1, 1, 2, 3, 3, 3};
     for (int i = 0; i < 10; i++) EXPECT_EQ(ask(EM_EXLINEFROMCHAR, 0, i), lineOf[i]) << i;
@@ -390,7 +390,7 @@ TEST_F(EditControl, SelectingWithTheMouse) {
     mouse(WM_LBUTTONUP, 0, 0);
 }
 
-TEST_F(EditControl, ADragBeyondTheEdgeGoesOnWhileTheHandRests) {
+TEST_F(EditControl, ADragBeyondTheEdgeKeepsScrollingWhileThePointerRests) {
     wstring lines;
     for (int i = 0; i < 300; i++) lines += L"line\r\n";
     make(ES_MULTILINE, lines.c_str());
@@ -521,7 +521,7 @@ private:
 };
 } // namespace
 
-TEST_F(EditControl, PastesWhatOtherProgramsHave) {
+TEST_F(EditControl, PastesTextOfOtherPrograms) {
     const string longText(300000, 'x');
     const struct {
         const char* what;
@@ -558,7 +558,7 @@ TEST_F(EditControl, PastesAPlainText) {
     EXPECT_EQ(text(), L"caf\u00E9");
 }
 
-TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
+TEST_F(EditControl, CopiedPicturesAndTextsAreDistinguished) {
     const string png = string("\x89PNG\r\n\x1A\n\0\4\x93\xE0IDAT", 16) + string(300004, 'x') +
                        string("\0\0\0\0IEND\xAE\x42\x60\x82\n", 13); // one byte after its end
     const struct {
@@ -586,7 +586,7 @@ TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
     }
 }
 
-TEST_F(EditControl, CopiedFilesAreThoseOfThisComputer) {
+TEST_F(EditControl, OnlyLocalFilesCountAsCopiedFiles) {
     const string addresses = "# two of them\r\nfile:///home/tovi/my%20boat%C3%A9.png\r\nfile://localhost/a%2\r\n"
                              "file://elsewhere/b\r\nhttps://quorvel.example/c\r\n";
     const std::vector<const char*> forms = {"text/uri-list", "UTF8_STRING"};
@@ -601,7 +601,7 @@ TEST_F(EditControl, CopiedFilesAreThoseOfThisComputer) {
     EXPECT_EQ(qv_clipboardText(), "https://quorvel.example/c");
 }
 
-TEST_F(EditControl, ACopiedTextOutlivesUs) {
+TEST_F(EditControl, ACopiedTextIsKeptAfterTheClientEnds) {
     make(0, L"recovery codes");
     key(SDLK_a, KMOD_LCTRL);
     key(SDLK_c, KMOD_LCTRL);
@@ -614,7 +614,7 @@ TEST_F(EditControl, ACopiedTextOutlivesUs) {
     EXPECT_EQ(qv_clipboardOwner(), other);
 }
 
-TEST_F(EditControl, MessagesAnswerAsTheyShould) {
+TEST_F(EditControl, MessagesReturnTheRightResults) {
     make(ES_MULTILINE, wstring(90000, L'x').c_str());
     select(70000, 80000);
     DWORD from = 0, to = 0;
@@ -672,7 +672,7 @@ TEST_F(EditControl, BlinkingPaintsOnlyTheField) {
 }
 
 // Users wait for the letter, not for the frame that follows it.
-TEST_F(EditControl, ALetterShowsBeforeItsWindowsFrame) {
+TEST_F(EditControl, ALetterIsPaintedBeforeTheWindowsNextFrame) {
     make(ES_MULTILINE, L"text", L"EDIT", 300, lineHeight());
     static WNDPROC before;
     before = WNDPROC(SetWindowLongPtrW(edit, GWLP_WNDPROC, LONG_PTR(+[](HWND w, UINT msg, WPARAM wp, LPARAM lp) {
@@ -771,7 +771,7 @@ TEST_F(CodeBox, LongLinesScrollSideways) {
     EXPECT_EQ(selection(), Selection(101, 101));
 }
 
-TEST_F(CodeBox, ColouringIsNoEditAndStaysWithItsLetters) {
+TEST_F(CodeBox, ColouringIsNotAnEditAndMovesWithItsLetters) {
     open(L"\u2588\u2588\u2588\n \u2588\n\u2588");
     editSetRuns(edit, {{.start = 1, .end = 2, .colour = RED, .bold = true}, {.start = 4, .end = 7, .back = BLUE}});
     EXPECT_EQ(colourOf(0), INK);
@@ -793,7 +793,7 @@ TEST_F(CodeBox, ColouringIsNoEditAndStaysWithItsLetters) {
     EXPECT_EQ(colourOf(4), PAPER);
 }
 
-TEST_F(CodeBox, RedoesUntilSomethingElseIsTyped) {
+TEST_F(CodeBox, RedoWorksUntilSomethingElseIsTyped) {
     open(L"");
     ask(EM_SETUNDOLIMIT, 400);
     for (int i = 0; i < 150; i++) ask(EM_REPLACESEL, TRUE, LPARAM(std::to_wstring(i).c_str()));
@@ -809,7 +809,7 @@ TEST_F(CodeBox, RedoesUntilSomethingElseIsTyped) {
     EXPECT_TRUE(text().ends_with(L"148x"));
 }
 
-TEST_F(CodeBox, LaysOutOnlyWhatShowsAndLooksDifferent) {
+TEST_F(CodeBox, LaysOutOnlyVisibleAndChangedLines) {
     wstring code;
     std::vector<EditRun> runs;
     for (int i = 0; i < 1000; i++) {

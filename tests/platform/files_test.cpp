@@ -29,7 +29,7 @@ struct Files : testing::Test {
 };
 } // namespace
 
-TEST_F(Files, WrittenFilesBelongToTheirOwnerAlone) {
+TEST_F(Files, OnlyTheOwnerCanReadWrittenFiles) {
     folder.write("old", "before");
     FILE* f = _wfopen(at("old").c_str(), L"ab");
     fputs(" and after", f);
@@ -81,7 +81,7 @@ TEST_F(Files, FullDiskIsReported) {
     EXPECT_EQ(modeOf(folder / "a"), -1);
 }
 
-TEST_F(Files, FoldersComeWithTheirParents) {
+TEST_F(Files, CreatingAFolderCreatesItsParents) {
     EXPECT_TRUE(CreateDirectoryW(at("a\\b\\c\\").c_str(), nullptr));
     EXPECT_EQ(modeOf(folder / "a/b/c"), 0700);
     EXPECT_FALSE(CreateDirectoryW(at("a\\b").c_str(), nullptr));

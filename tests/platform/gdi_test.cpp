@@ -2,7 +2,7 @@
 #include "drawing.h"
 #include "ui/ink.h"
 
-TEST(Gdi, SelectingABitmapTurnsTheContextToIt) {
+TEST(Gdi, SelectingABitmapRedirectsTheContext) {
     HDC dc = CreateCompatibleDC(nullptr);
     HBITMAP first = CreateCompatibleBitmap(dc, 20, 10), second = CreateCompatibleBitmap(dc, 0, -5);
     EXPECT_EQ(SelectObject(dc, first), dc->ownBitmap);
@@ -49,7 +49,7 @@ TEST(Gdi, FillsReplacePixels) {
     DeleteObject(pattern);
 }
 
-TEST(Gdi, CopiesStartAtTheSourcesOrigin) {
+TEST(Gdi, CopiesStartAtTheOriginOfTheSource) {
     Canvas from(40, 40), to(10, 10);
     from.pixels[20 * 40 + 10] = 0xFF123456;
     QvDC child;
@@ -69,7 +69,7 @@ TEST(Gdi, ScrollsWithinOneBitmap) {
     for (int y = 0; y < 97; y++) ASSERT_EQ(c.at(0, y), 0xFF000000u + y);
 }
 
-TEST(Gdi, OnePixelBlendsIntoAFlatBlock) {
+TEST(Gdi, AStretchedPixelGivesAnEvenBlock) {
     Canvas from(3, 1), to(100, 4);
     from.pixels[0] = 0xFFFF0000, from.pixels[1] = 0xFFFFFFFF;
     to.clear(0);
@@ -94,7 +94,7 @@ TEST(Gdi, SavedLevels) {
 }
 
 // Both drawing interfaces share one stack of states: in any order, the clip and the transform are restored.
-TEST(Gdi, ClipReturnsToTheBaseAndMixedStatesUnwind) {
+TEST(Gdi, RestoringStatesRestoresClipAndTransform) {
     Canvas c(10, 10);
     cairo_surface_t* surface = static_cast<qv::Bitmap*>(c.bitmap)->surface;
     c.dc->bind(surface, 2, 2, {2, 2, 8, 8}); // like a child window's
@@ -124,7 +124,7 @@ TEST(Gdi, ClipReturnsToTheBaseAndMixedStatesUnwind) {
     EXPECT_EQ(c.at(8, 8), 0u);
 }
 
-TEST(Gdi, WhatIsWrittenIntoABitmapIsDrawn) {
+TEST(Gdi, DirectlyWrittenPixelsAreDrawn) {
     Canvas from(5, 20), to(5, 20);
     from.pixels[0] = 0xFF112233;
     BitBlt(to.dc, 0, 2, 5, 3, from.dc, 0, 0, SRCCOPY);

@@ -14,7 +14,7 @@ void wipe(Canvas& c) { std::fill(c.pixels, c.pixels + c.w * c.h, 0); }
 
 } // namespace
 
-TEST(Graphics, SmoothsOnlyInTwoModes) {
+TEST(Graphics, OnlyTwoModesSmoothEdges) {
     Canvas c(40, 40);
     for (int mode = 0; mode <= 5; mode++) {
         wipe(c);
@@ -122,7 +122,7 @@ TEST(Graphics, RoundDots) {
 }
 
 // The third time, a shape comes from the cache. It must look like the first one, at any position and scale.
-TEST(Graphics, KeptShapesLookTheSame) {
+TEST(Graphics, CachedShapesLookTheSame) {
     GraphicsPath card, star;
     card.AddArc(0.5f, 0.5f, 12, 12, 180, 90);
     card.AddArc(29.5f, 0.5f, 12, 12, 270, 90);

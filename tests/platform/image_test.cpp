@@ -11,7 +11,7 @@ Color at(const Bitmap& b, int x, int y) {
 }
 } // namespace
 
-TEST(Image, PixelsAreKeptPremultiplied) {
+TEST(Image, PixelsAreStoredPremultiplied) {
     Bitmap b(2, 1);
     b.SetPixel(0, 0, Color(128, 127, 0, 255));
     EXPECT_EQ(reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(b.surface))[0], 0x803F0080u);
@@ -56,7 +56,7 @@ TEST(Image, LockedPixels) {
         EXPECT_EQ(b.LockBits(&bad, ImageLockModeRead, PixelFormat32bppARGB, &data), InvalidParameter);
 }
 
-TEST(Image, SizesThatCannotBe) {
+TEST(Image, InvalidSizesGiveASinglePixel) {
     Bitmap b(40000, 10);
     EXPECT_EQ(b.GetLastStatus(), GenericError);
     EXPECT_EQ(b.GetWidth(), 1u);
@@ -65,7 +65,7 @@ TEST(Image, SizesThatCannotBe) {
     EXPECT_EQ(at(Bitmap(1, 1, PixelFormat24bppRGB), 0, 0).GetValue(), 0xFF000000u);
 }
 
-TEST(Image, ALargeOneIsEmptyWhateverStoodThereBefore) {
+TEST(Image, ANewLargeImageIsEmpty) {
     for (int width : {600, 590, 600}) {
         Bitmap b(width, 500);
         for (POINT p : {POINT{0, 0}, {width - 1, 499}}) EXPECT_EQ(at(b, p.x, p.y).GetValue(), 0u);
@@ -73,7 +73,7 @@ TEST(Image, ALargeOneIsEmptyWhateverStoodThereBefore) {
     }
 }
 
-TEST(Image, Turning) {
+TEST(Image, Rotating) {
     struct {
         RotateFlipType type;
         int w, x, y;
@@ -143,7 +143,7 @@ TEST(Image, ScaledCopiesFollowThePicture) {
     EXPECT_EQ(shown(), 0xFF070809u);
 }
 
-TEST(Image, DrawingInOneColourAndFainter) {
+TEST(Image, DrawingInOneColourAndTranslucent) {
     Bitmap b(10, 10);
     for (int i = 0; i < 100; i++) b.SetPixel(i % 10, i / 10, Color(i % 10 < 5 ? 255 : 0, 10, 200, 30));
     Canvas c(10, 10);

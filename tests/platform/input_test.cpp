@@ -70,7 +70,7 @@ struct Input : testing::Test {
 };
 } // namespace
 
-TEST(VirtualKey, FollowsTheSymbolThenThePlace) {
+TEST(VirtualKey, FollowsTheSymbolThenThePosition) {
     const struct {
         SDL_Keycode symbol;
         SDL_Scancode place;
@@ -132,7 +132,7 @@ TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(VK_OEM_COMMA));
 }
 
-TEST_F(Input, TheKeypadMovesWithoutNumLock) {
+TEST_F(Input, TheKeypadMovesTheCaretWithoutNumLock) {
     const struct {
         const char* types;
         SDL_Keycode symbol;
@@ -154,7 +154,7 @@ TEST_F(Input, TheKeypadMovesWithoutNumLock) {
 }
 
 // Otherwise a microphone that this key opens would stay open.
-TEST_F(Input, AKeyOfTheKeypadIsLetGoAsWhatItWasPressed) {
+TEST_F(Input, AKeypadKeyIsReleasedAsTheKeyThatWasPressed) {
     tellKey(main.w->sdlWindow, "KP_Insert", true, 0);
     key(SDLK_KP_0, SDL_SCANCODE_KP_0);
     settle();
@@ -164,7 +164,7 @@ TEST_F(Input, AKeyOfTheKeypadIsLetGoAsWhatItWasPressed) {
     EXPECT_FALSE(qvs().keys[VK_INSERT]);
 }
 
-TEST_F(Input, AShortcutWorksWithTheKeyOfTheKeypadThatWasChosen) {
+TEST_F(Input, ShortcutsWorkWithKeypadKeys) {
     RegisterHotKey(main.w, 1, MOD_CONTROL, VK_INSERT); // recorded without NumLock
     tellKey(main.w->sdlWindow, "KP_Insert", true, 0);
     key(SDLK_KP_0, SDL_SCANCODE_KP_0, KMOD_LCTRL);
@@ -175,7 +175,7 @@ TEST_F(Input, AShortcutWorksWithTheKeyOfTheKeypadThatWasChosen) {
     UnregisterHotKey(main.w, 1);
 }
 
-TEST_F(Input, AltTypesItsCharacters) { // AltGr
+TEST_F(Input, AltGrTypesItsCharacters) { // AltGr
     key('e', SDL_SCANCODE_E, KMOD_RALT | KMOD_LCTRL);
     text("€");
     settle();
@@ -227,7 +227,7 @@ TEST_F(Input, TypingFollowsTheClickThatMovedTheFocus) {
 }
 
 // After a busy moment the keys of a shortcut have been released long before its message is handled.
-TEST_F(Input, HeldKeysAreThoseOfTheMessage) {
+TEST_F(Input, HeldKeysAreThoseAtTheTimeOfTheMessage) {
     std::vector<bool> shift;
     main.answer = [&](const MSG& m) -> std::optional<LRESULT> {
         if (m.message == WM_KEYDOWN && m.wParam == VK_RETURN) shift.push_back(GetKeyState(VK_SHIFT) < 0);
@@ -294,7 +294,7 @@ TEST_F(Input, OnlyAHeldKeyRepeats) {
     EXPECT_LT(int(late), 10'000);
 }
 
-TEST_F(Input, ClicksFindTheDeepestWindow) {
+TEST_F(Input, ClicksReachTheInnermostWindow) {
     for (int clicks : {1, 2, 3}) {
         button(110, 60, SDL_BUTTON_LEFT, clicks, true);
         button(110, 60, SDL_BUTTON_LEFT, clicks, false);
@@ -312,7 +312,7 @@ TEST_F(Input, ClicksFindTheDeepestWindow) {
     EXPECT_EQ(main.count(WM_LBUTTONDOWN), 0);
 }
 
-TEST_F(Input, WithoutDoubleClicksTwoPressesCome) {
+TEST_F(Input, WindowsWithoutDoubleClicksGetTwoPresses) {
     Window plain({.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .cls = L"Plain"});
     button(110, 110, SDL_BUTTON_LEFT, 1, true);
     button(110, 110, SDL_BUTTON_LEFT, 2, true);
@@ -320,7 +320,7 @@ TEST_F(Input, WithoutDoubleClicksTwoPressesCome) {
     EXPECT_EQ(plain.count(WM_LBUTTONDOWN), 2);
 }
 
-TEST_F(Input, AShortClickThatIsToldTwiceCountsOnce) {
+TEST_F(Input, AClickReportedTwiceCountsOnce) {
     for (const unsigned at : {10, 10, 50}) // reported by the device, then by the pointer; and another click
         for (const bool down : {true, false}) {
             tellButton(down, at + !down);
@@ -362,7 +362,7 @@ TEST_F(Input, ClickThroughWindowsPassTheMouseOn) {
     for (const Window* w : {&popup, &alone, &main}) EXPECT_EQ(w->count(WM_LBUTTONDOWN) + w->count(WM_RBUTTONDOWN), 0);
 }
 
-TEST_F(Input, TheWheelTurnsTheWindowUnderTheMouse) {
+TEST_F(Input, TheWheelScrollsTheWindowUnderTheMouse) {
     SDL_Event e = {};
     e.type = SDL_MOUSEWHEEL;
     e.wheel.windowID = main.w->sdlId;
@@ -379,7 +379,7 @@ TEST_F(Input, TheWheelTurnsTheWindowUnderTheMouse) {
     EXPECT_EQ(main.count(WM_MOUSEWHEEL), 1); // the default answer passes it to the parent
 }
 
-TEST_F(Input, SmallStepsOfTheWheelCountOnce) {
+TEST_F(Input, SmallWheelStepsCountOnce) {
     const auto notch = [&](unsigned at) { // the X server presses a button for it
         tellButton(true, at);
         push({.wheel = {.type = SDL_MOUSEWHEEL, .windowID = main.w->sdlId, .preciseY = -1}});
@@ -404,7 +404,7 @@ TEST_F(Input, SmallStepsOfTheWheelCountOnce) {
     EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30, -120, -1}));
 }
 
-TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {
+TEST_F(Input, AFingerTapsScrollsDragsAndOpensMenus) {
     int w, h;
     SDL_GetWindowSize(main.w->sdlWindow, &w, &h);
     const auto finger = [&](Uint32 type, SDL_FingerID id, int x, int y) {
@@ -461,7 +461,7 @@ TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {
     }
 }
 
-TEST_F(Input, DroppedFilesComeTogether) {
+TEST_F(Input, DroppedFilesArriveTogether) {
     for (auto [type, file] :
          {std::pair(SDL_DROPBEGIN, ""), {SDL_DROPFILE, "/a/b.png"}, {SDL_DROPFILE, "/a/é"}, {SDL_DROPCOMPLETE, ""}}) {
         SDL_Event e = {};
@@ -482,7 +482,7 @@ TEST_F(Input, DroppedFilesComeTogether) {
     DragFinish(drop);
 }
 
-TEST(KeyNames, AreThoseOnTheKeys) {
+TEST(KeyNames, MatchTheLabelsOfTheKeys) {
     const struct {
         LONG key;
         std::wstring name;
@@ -556,7 +556,7 @@ struct MethodFields : Fields {
 };
 } // namespace
 
-TEST_F(MethodFields, MakeWordsOfKeys) {
+TEST_F(MethodFields, ComposeWordsFromKeys) {
     type("ab");
     expect(field, L"AB"); // shown before the word is finished
     type(" c1");
@@ -564,7 +564,7 @@ TEST_F(MethodFields, MakeWordsOfKeys) {
 }
 
 // All events arrive in one moment, as after a busy one. A click ends the word, and the method delivers it late.
-TEST_F(MethodFields, FindTheWholeWordAtAClick) {
+TEST_F(MethodFields, KeepTheWholeWordAtAClick) {
     SetWindowPos(other, nullptr, 0, 100, 0, 0, SWP_NOSIZE);
     type("ab");
     button(5, 105, SDL_BUTTON_LEFT, 1, true);
@@ -574,7 +574,7 @@ TEST_F(MethodFields, FindTheWholeWordAtAClick) {
     EXPECT_EQ(written(field), L"AB");
 }
 
-TEST_F(MethodFields, KeepPasswordsFromIt) {
+TEST_F(MethodFields, HidePasswordsFromTheMethod) {
     SetFocus(secret);
     type("pw");
     expect(secret, L"pw");
@@ -593,7 +593,7 @@ TEST_F(MethodFields, KeepPasswordsFromIt) {
     EXPECT_EQ(heard.find_first_of("pwqr"), std::string::npos) << heard;
 }
 
-TEST_F(MethodFields, GoOnWithoutOneThatHangs) {
+TEST_F(MethodFields, WorkWithoutAHangingMethod) {
     type("a");
     expect(field, L"A");
     method.hangs = true;
@@ -630,7 +630,7 @@ struct KeyToTalk : Fields {
 };
 } // namespace
 
-TEST_F(KeyToTalk, WritesWhenItIsTapped) {
+TEST_F(KeyToTalk, TypesItsLetterWhenTapped) {
     for (const char* letter : {"v", "i", "v"}) {
         type(letter);
         settle();
@@ -646,7 +646,7 @@ TEST_F(KeyToTalk, WritesWhenItIsTapped) {
     EXPECT_EQ(written(field), L"vivve");
 }
 
-TEST_F(KeyToTalk, LeavesNothingBehindWhenItIsHeld) {
+TEST_F(KeyToTalk, LeavesNoLetterWhenHeld) {
     SetWindowTextW(field, L"one two");
     SendMessageW(field, EM_SETSEL, 4, 7);
     const LRESULT selection = SendMessageW(field, EM_GETSEL, 0, 0);
@@ -672,7 +672,7 @@ TEST_F(KeyToTalk, LeavesNothingBehindWhenItIsHeld) {
     EXPECT_EQ(written(field), L"one two");
 }
 
-TEST_F(KeyToTalk, TalksAtOnceWhereItDoesNotWrite) {
+TEST_F(KeyToTalk, TalksImmediatelyWhereItTypesNothing) {
     SetFocus(main.w);
     press('v');
     settle();
@@ -700,7 +700,7 @@ TEST_F(KeyToTalk, TalksAtOnceWhereItDoesNotWrite) {
     settle();
 }
 
-TEST_F(KeyToTalk, StaysAShortcut) {
+TEST_F(KeyToTalk, StillWorksInShortcuts) {
     SetWindowTextW(field, L"a");
     qv_talkWith('A');
     press('a', true); // selects all
@@ -709,7 +709,7 @@ TEST_F(KeyToTalk, StaysAShortcut) {
     EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), MAKELPARAM(0, 1));
 }
 
-TEST_F(MethodFields, TalkPastIt) {
+TEST_F(MethodFields, LetThePushToTalkKeyPassTheMethod) {
     type("ha");
     expect(field, L"HA");
     qv_talkWith('V');

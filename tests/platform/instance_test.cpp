@@ -35,7 +35,7 @@ struct Instance : testing::Test {
 const UINT show = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
 } // namespace
 
-TEST_F(Instance, HearsASecondStart) {
+TEST_F(Instance, ReceivesMessagesOfASecondStart) {
     std::ofstream(path) << "left by a crash";
     std::vector<std::string> data;
     unsigned long shownFor = 0;
@@ -75,7 +75,7 @@ TEST_F(Instance, HearsASecondStart) {
     EXPECT_TRUE(runUntil([&] { return next.count(show) == 1; }));
 }
 
-TEST_F(Instance, TellsASecondStartOnWhichScreenItIs) {
+TEST_F(Instance, TellsASecondStartItsScreen) {
     Window main({.cls = L"QuorvelWindow"});
     const std::string here = getenv("DISPLAY");
     Variable display("DISPLAY", (here + ".0").c_str());
@@ -84,7 +84,7 @@ TEST_F(Instance, TellsASecondStartOnWhichScreenItIs) {
     EXPECT_EQ(qv_otherScreen(), qv::wide(here));
 }
 
-TEST_F(Instance, SpeaksToARunningOne) {
+TEST_F(Instance, SendsMessagesToARunningClient) {
     EXPECT_EQ(FindWindowW(L"QuorvelWindow", nullptr), nullptr);
     int running = socket(AF_UNIX, SOCK_STREAM, 0);
     ASSERT_EQ(bind(running, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);

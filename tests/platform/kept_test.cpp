@@ -6,7 +6,7 @@ struct Value {
     size_t bytes = 0;
 };
 
-TEST(Kept, WhatNobodyAskedForBetweenTwoLooksGoes) {
+TEST(Kept, UnusedEntriesAreDropped) {
     static QvKept<std::unordered_map<int, Value>> kept(100, SIZE_MAX); // it is checked until the program ends
     const auto look = [] {
         for (const auto& each : qv_looksAtKept()) each();

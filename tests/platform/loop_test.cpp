@@ -20,7 +20,7 @@ TEST(Loop, ALateTimerDoesNotCatchUp) {
     EXPECT_FALSE(KillTimer(window.w, 5));
 }
 
-TEST(Loop, TimersComeInTheirOrder) {
+TEST(Loop, TimersFireInOrder) {
     Window window({.style = 0});
     for (UINT_PTR id : {1, 2, 3}) SetTimer(window.w, id, 1, nullptr);
     for (QvTimer& t : qvs().timers) t.due = t.id == 3 ? 1 : 2; // 3 first, then 1 and 2 in the order they were set
@@ -33,7 +33,7 @@ TEST(Loop, TimersComeInTheirOrder) {
     EXPECT_EQ(ids, (std::vector<WPARAM>{3, 1, 2}));
 }
 
-TEST(Loop, EndsAfterWhatWasPostedBefore) {
+TEST(Loop, QuitsAfterEarlierMessages) {
     Window window({.style = 0});
     PostMessageW(window.w, WM_APP, 1, 0);
     PostMessageW(window.w, WM_APP, 2, 0);
@@ -55,7 +55,7 @@ TEST(Loop, NamesGiveTheSameMessageEverywhere) {
 
 // ---- other threads ----
 
-TEST(Threads, SendsAreAnswered) {
+TEST(Threads, SentMessagesAreAnswered) {
 #ifdef __SANITIZE_THREAD__
     constexpr int threads = 4, each = 25000;
 #else
@@ -79,7 +79,7 @@ TEST(Threads, SendsAreAnswered) {
     EXPECT_EQ(window.count(WM_APP), threads * each);
 }
 
-TEST(Threads, MayUseWindowsThatEndMeanwhile) {
+TEST(Threads, MayUseWindowsThatAreDestroyedMeanwhile) {
     std::atomic<HWND> current = nullptr;
     std::atomic<bool> stop = false;
     std::thread worker([&] {
@@ -107,7 +107,7 @@ TEST(Threads, MayUseWindowsThatEndMeanwhile) {
 }
 
 // Animations are driven by a thread that marks the window again and again: every mark must be painted immediately.
-TEST(Threads, MarksArePaintedAtOnce) {
+TEST(Threads, MarkedWindowsArePaintedImmediately) {
     Window window;
     runFor(100);
     std::atomic<ULONGLONG> marked = 0;
@@ -141,7 +141,7 @@ TEST(Threads, MarksArePaintedAtOnce) {
     EXPECT_LT(delays.back(), 300);          // but no mark waits for the loop's half second
 }
 
-TEST(Threads, MarksDoNotFillTheQueueWhileADialogIsOpen) {
+TEST(Threads, MarkingAWindowDoesNotFillTheQueue) {
     Window window;
     runFor(50);
     std::thread([&] {

@@ -33,7 +33,7 @@ string readToEnd(HANDLE h) {
 }
 } // namespace
 
-TEST_F(Processes, ArgumentsArriveAsTheyAre) {
+TEST_F(Processes, ArgumentsArriveUnchanged) {
     HANDLE read, write;
     CreatePipe(&read, &write, nullptr, 0);
     HANDLE child =
@@ -46,7 +46,7 @@ TEST_F(Processes, ArgumentsArriveAsTheyAre) {
     EXPECT_FALSE(qv::startProgram({"/no/such"}, nullptr, nullptr));
 }
 
-TEST_F(Processes, TalksThroughItsPipes) {
+TEST_F(Processes, AChildCommunicatesThroughItsPipes) {
     HANDLE childIn, toChild, fromChild, childOut;
     CreatePipe(&childIn, &toChild, nullptr, 0);
     CreatePipe(&fromChild, &childOut, nullptr, 0);
@@ -78,7 +78,7 @@ TEST_F(Processes, TalksThroughItsPipes) {
     for (HANDLE h : {child, other, fromChild}) CloseHandle(h);
 }
 
-TEST_F(Processes, WritingToNobodyFails) {
+TEST_F(Processes, WritingToAClosedPipeFails) {
     HANDLE read, write;
     CreatePipe(&read, &write, nullptr, 0);
     CloseHandle(read);

@@ -16,7 +16,7 @@ struct Protect : testing::Test {
 string readBack(const string& block) { return qv::unprotect(block).value_or("!"); }
 } // namespace
 
-TEST_F(Protect, OnlyTheWholeBlockIsRead) {
+TEST_F(Protect, OnlyAnUndamagedBlockCanBeRead) {
     for (const string& text : {string("secret token"), string()}) {
         const string block = qv::protect(text);
         EXPECT_TRUE(block.starts_with("QvP1"));
@@ -34,7 +34,7 @@ TEST_F(Protect, OnlyTheWholeBlockIsRead) {
     EXPECT_EQ(modeOf(home / "quorvel"), 0700);
 }
 
-TEST_F(Protect, StartersAtOnceShareOneKey) {
+TEST_F(Protect, SimultaneousUsersShareOneKey) {
     std::vector<string> blocks(16);
     std::vector<std::thread> threads;
     for (string& block : blocks) threads.emplace_back([&block] { block = qv::protect("x"); });
@@ -45,7 +45,7 @@ TEST_F(Protect, StartersAtOnceShareOneKey) {
     EXPECT_EQ(files, 1u);
 }
 
-TEST_F(Protect, ADamagedKeyIsReplacedByTheNextThatIsNeeded) {
+TEST_F(Protect, ADamagedKeyIsReplacedAtTheNextWrite) {
     for (unsigned size : {0, 31, 33}) {
         const string block = qv::protect("x");
         std::filesystem::resize_file(key, size);

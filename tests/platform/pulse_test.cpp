@@ -87,7 +87,7 @@ private:
 };
 } // namespace
 
-TEST_F(Pulse, AHeadsetThatIsPluggedInAgainHasItsNameAgain) {
+TEST_F(Pulse, AHeadsetPluggedInAgainKeepsItsName) {
     EXPECT_GE(listed(), 0);
     plug(false);
     plug(true);
@@ -102,7 +102,7 @@ TEST_F(Pulse, AHeadsetThatIsPluggedInAgainHasItsNameAgain) {
     EXPECT_GT(Recording(listed()).hears(300), 0);
 }
 
-TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
+TEST_F(Pulse, SoundFromAHangingServerIsNotRecordedLate) {
     Recording recording(listed());
     EXPECT_GT(recording.hears(500), 200);
     for (int halt : {300, 300, 500, 900, 1700, 3000}) { // many short halts must not change how a long one is handled
@@ -116,7 +116,7 @@ TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
     EXPECT_LT(heard, 2000); // one second, and what a slow device may deliver together
 }
 
-TEST_F(Pulse, NobodyEndsWithAServerThatStandsStillForHalfAMinute) {
+TEST_F(Pulse, TheClientSurvivesAServerThatHangsForHalfAMinute) {
     plug(false); // the change starts the thread that listens for more
     {
         HeldUp library("PulseHotplug");
@@ -129,7 +129,7 @@ TEST_F(Pulse, NobodyEndsWithAServerThatStandsStillForHalfAMinute) {
     EXPECT_GE(listed(), 0);
 }
 
-TEST_F(Pulse, WhatTheComputerPlaysIsNoMicrophone) {
+TEST_F(Pulse, TheComputersOutputIsNotUsedAsAMicrophone) {
     server.tell("set-default-source desk.monitor");
     {
         Recording recording(-1); // the headset, the only one there is

@@ -56,7 +56,7 @@ struct Sample : testing::Test {
 };
 } // namespace
 
-TEST_F(Sample, IsUsedByAPerson) {
+TEST_F(Sample, ReactsToMouseAndKeyboard) {
     Driver hand(pid);
     ASSERT_TRUE(hand.open());
     ASSERT_TRUE(tells("active"));
@@ -127,7 +127,7 @@ struct DeepSample : Sample {
 };
 } // namespace
 
-TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
+TEST_F(DeepSample, IsPaintedWith10BitsPerColour) {
     auto hand = desk.there([this] { return std::make_unique<Driver>(pid); });
     ASSERT_TRUE(tells("active"));
     EXPECT_TRUE(eventually([&] { return hand->pixel(700, 30) == 0x2A2E38 && hand->pixel(700, 100) == 0x1C1F26; }));
@@ -140,7 +140,7 @@ TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
     EXPECT_EQ(before.find("inactive"), std::string::npos);
 }
 
-TEST_F(Sample, KeepsItsPictureFromOtherAccounts) {
+TEST_F(Sample, HidesItsPictureFromOtherAccounts) {
     ASSERT_TRUE(tells("active"));
     const auto sharedAs = [this] { // the modes of its shared memory
         std::ifstream all("/proc/sysvipc/shm");
@@ -155,7 +155,7 @@ TEST_F(Sample, KeepsItsPictureFromOtherAccounts) {
     EXPECT_EQ(sharedAs().find("open"), std::string::npos);
 }
 
-TEST_F(Sample, GivesNoInheritedFileOn) {
+TEST_F(Sample, DoesNotPassInheritedFilesToItsChildren) {
     ASSERT_TRUE(tells("active"));
     std::ifstream state("/proc/" + std::to_string(pid) + "/fdinfo/" + std::to_string(LOCK));
     int flags = 0;

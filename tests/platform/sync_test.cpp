@@ -3,7 +3,7 @@
 
 #include "platform/internal.h"
 
-TEST(Event, AutoResetLetsOneThrough) {
+TEST(Event, AutoResetWakesOneThread) {
     HANDLE e = CreateEventW(nullptr, FALSE, FALSE, nullptr);
     EXPECT_EQ(WaitForSingleObject(e, 0), WAIT_TIMEOUT);
     std::atomic<int> through = 0;
@@ -18,7 +18,7 @@ TEST(Event, AutoResetLetsOneThrough) {
     CloseHandle(e);
 }
 
-TEST(Event, ManualResetStays) {
+TEST(Event, ManualResetKeepsTheEventSet) {
     HANDLE e = CreateEventW(nullptr, TRUE, TRUE, nullptr);
     EXPECT_EQ(WaitForSingleObject(e, INFINITE), WAIT_OBJECT_0);
     EXPECT_EQ(WaitForSingleObject(e, 0), WAIT_OBJECT_0);
@@ -28,7 +28,7 @@ TEST(Event, ManualResetStays) {
 }
 
 // The waiting thread closes the event as soon as it wakes, while SetEvent may not have returned yet.
-TEST(Event, ClosedByTheOneItWoke) {
+TEST(Event, MayBeClosedByTheThreadThatItWoke) {
     for (int i = 0; i < 500; i++) {
         HANDLE e = CreateEventW(nullptr, FALSE, FALSE, nullptr);
         std::thread waiter([e] {
@@ -40,7 +40,7 @@ TEST(Event, ClosedByTheOneItWoke) {
     }
 }
 
-TEST(Wait, OnlyOnWhatCanBeWaitedFor) {
+TEST(Wait, FailsOnOtherHandles) {
     HANDLE in, out;
     ASSERT_TRUE(CreatePipe(&in, &out, nullptr, 0));
     for (HANDLE h : {in, HANDLE(), INVALID_HANDLE_VALUE}) {
@@ -70,7 +70,7 @@ TEST(NamedLock, SecondHolderWaitsForTheFirst) {
     CloseHandle(asking);
 }
 
-TEST(Clock, TicksAndCounterAreOne) {
+TEST(Clock, TicksAndNanosecondsAgree) {
     const ULONGLONG start = GetTickCount64();
     EXPECT_GE(start, 100000u);
     const int64_t from = qv::nanoseconds();

@@ -19,14 +19,14 @@ TEST(Text, RoundTripAndOffsets) {
     EXPECT_EQ(qv::byteOffsets(L"", 0), std::vector<int>{0});
 }
 
-TEST(Text, WhatIsNoCharacterBecomesTheReplacement) {
+TEST(Text, InvalidCharactersAreReplaced) {
     const wstring pair = {wchar_t(0xD83D), wchar_t(0xDE00)};
     EXPECT_EQ(qv::utf8(pair), "\xF0\x9F\x98\x80");
     for (wchar_t c : {wchar_t(0xD83D), wchar_t(0xDE00), wchar_t(0x110000), wchar_t(-1)})
         EXPECT_EQ(qv::u8(&c, 1), "\xEF\xBF\xBD") << std::hex << uint32_t(c);
 }
 
-TEST(Text, BrokenBytes) {
+TEST(Text, InvalidBytesAreReplaced) {
     const struct {
         string bytes;
         wstring text;
@@ -52,7 +52,7 @@ TEST(Text, Helpers) {
     EXPECT_STREQ(text, L"STRA\u00C9");
 }
 
-TEST(Rect, TouchingIsNotMeeting) {
+TEST(Rect, TouchingRectanglesDoNotIntersect) {
     RECT a = {0, 0, 10, 10}, out = {1, 2, 3, 4};
     const RECT b = {10, 0, 20, 10}, c = {5, -5, 20, 5};
     EXPECT_FALSE(IntersectRect(&out, &a, &b));
@@ -89,7 +89,7 @@ TEST(Places, Program) {
     EXPECT_EQ(qv::exeDir() + "/test_platform", qv::program());
 }
 
-TEST(Places, PrivateFolderEndsWithTheRun) {
+TEST(Places, ThePrivateFolderIsDeletedAtTheEnd) {
     const string dir = qv::tempDir();
     EXPECT_EQ(modeOf(dir), 0700);
     EXPECT_EQ(qv::tempDir(), dir);

@@ -5,7 +5,7 @@
 #include "windows.h"
 #include "xpress.h"
 
-TEST(Windows, EndBeforeTheirOwner) {
+TEST(Windows, AreDestroyedBeforeTheirOwner) {
     std::string order;
     auto note = [&](char name) {
         return Answer([&order, name](const MSG& m) -> std::optional<LRESULT> {
@@ -26,7 +26,7 @@ TEST(Windows, EndBeforeTheirOwner) {
     EXPECT_EQ(child.count(WM_APP), 0); // messages to a destroyed window are dropped
 }
 
-TEST(Windows, MayRefuseToBeMade) {
+TEST(Windows, MayRefuseToBeCreated) {
     Window refused({.answer = [](const MSG& m) -> std::optional<LRESULT> {
         if (m.message == WM_CREATE) return -1;
         return {};
@@ -36,7 +36,7 @@ TEST(Windows, MayRefuseToBeMade) {
     EXPECT_FALSE(IsWindow(refused.heard[0].hwnd));
 }
 
-TEST(Windows, LeaveNothingWhenManyHaveEnded) {
+TEST(Windows, LeaveNoRecordsBehind) {
     const auto popup = [] { return Window({.style = WS_POPUP}).w; };
     const HWND first = popup();
     for (int i = 0; i < 50; i++) popup();
@@ -47,7 +47,7 @@ TEST(Windows, LeaveNothingWhenManyHaveEnded) {
     EXPECT_EQ(qvs().records.size(), records);
 }
 
-TEST(Windows, TellOnlyRealChangesOfSize) {
+TEST(Windows, ReportOnlyRealChangesOfSize) {
     Window main;
     Window child({.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .x = 10, .y = 20, .width = 100, .height = 50});
     RECT top, r;
@@ -75,7 +75,7 @@ TEST(Windows, TellOnlyRealChangesOfSize) {
     EXPECT_EQ(main.count(WM_SIZE), 1);
 }
 
-TEST(Windows, HearOfTheirSizeAfterMinimisingAndAfterAResizeThatMoves) {
+TEST(Windows, ReportTheirSizeAfterMinimisingAndAfterAResizeThatMoves) {
     Window main;
     const auto told = [&](int width, int height) {
         return runUntil([&] { return main.last(WM_SIZE)->lParam == MAKELPARAM(width, height); });
@@ -110,7 +110,7 @@ TEST(Windows, AreMinimisedOrMaximisedOrBoth) {
     EXPECT_TRUE(runUntil([&] { return !IsIconic(main.w) && main.last(WM_SIZE)->lParam == large; }));
 }
 
-TEST(Windows, ComeForwardFromAnotherWorkspace) {
+TEST(Windows, CanBeActivatedFromAnotherWorkspace) {
     Window main;
     ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }));
     openWorkspace(main.w->sdlWindow, 1);
@@ -119,7 +119,7 @@ TEST(Windows, ComeForwardFromAnotherWorkspace) {
     EXPECT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }, 5000));
 }
 
-TEST(Windows, AskForAttentionWhereATaskBarShowsIt) {
+TEST(Windows, RequestAttentionOnlyWhereATaskBarShowsIt) {
     Window main, other;
     ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == other.w; }));
     main.w->gotFocusAt -= 5000;
@@ -133,7 +133,7 @@ TEST(Windows, AskForAttentionWhereATaskBarShowsIt) {
     EXPECT_TRUE(asksOn(before));
 }
 
-TEST(Windows, GiveTheMouseBackWhenTheyEnd) {
+TEST(Windows, ReleaseTheMouseWhenTheyAreDestroyed) {
     SetCapture(Window().w);
     EXPECT_EQ(GetCapture(), nullptr);
 }
@@ -168,7 +168,7 @@ struct OnScreen : testing::Test {
 };
 } // namespace
 
-TEST_F(OnScreen, ChildrenPaintOverTheKeptContent) {
+TEST_F(OnScreen, ChildrenArePaintedWithoutTheirParent) {
     EXPECT_TRUE(shows(10, 10, grey));
     EXPECT_TRUE(shows(250, 75, red));
     runFor(50);
@@ -255,7 +255,7 @@ TEST_F(OnScreen, PopupsDoNotCoverOtherWindows) {
     EXPECT_TRUE(shows(40, 140, blue));
 }
 
-TEST_F(OnScreen, ADragMayLeaveAWindowThatWasBehind) {
+TEST_F(OnScreen, ADragMayLeaveAWindowThatWasInTheBackground) {
     ASSERT_TRUE(shows(10, 10, grey));
     Window other({.x = 900});
     SetForegroundWindow(other.w);
@@ -294,7 +294,7 @@ TEST_F(OnScreen, MayDestroyItselfWhilePainting) {
     EXPECT_FALSE(IsWindow(child.w));
 }
 
-TEST(Monitors, AreThoseThatStandThereNow) {
+TEST(Monitors, FollowTheCurrentSetup) {
     Window main;
     const auto size = [&] {
         MONITORINFO info;
@@ -309,7 +309,7 @@ TEST(Monitors, AreThoseThatStandThereNow) {
     EXPECT_TRUE(runUntil([&] { return size() == before; }));
 }
 
-TEST(Monitors, TakeNoWindowAlong) {
+TEST(Monitors, KeepWindowsOnTheScreen) {
     Window main({.x = 900, .y = 300, .width = 500, .height = 600, .cls = QV_MAIN_CLASS});
     const auto moves = [&](LONG right, LONG bottom) {
         return runUntil([&] { return main.w->rect.right == right && main.w->rect.bottom == bottom; }, 5000);
@@ -326,14 +326,14 @@ TEST(Monitors, TakeNoWindowAlong) {
     EXPECT_EQ(main.w->rect.left, 1400);
 }
 
-TEST(Monitors, MayAllBeSwitchedOff) {
+TEST(Monitors, MayAllBeDisconnected) {
     Window main;
     loseMonitors(main.w->sdlWindow);
     runFor(50);
     EXPECT_NE(Window({.style = WS_POPUP | WS_VISIBLE, .parent = main.w}).w, nullptr);
 }
 
-TEST(Monitors, MayTakeAnotherScale) {
+TEST(Monitors, MayChangeTheirScale) {
     Window main({.cls = QV_MAIN_CLASS});
     setResources(main.w->sdlWindow, "Xft.hinting:\t1\nXft.dpi:\t144\n");
     EXPECT_TRUE(runUntil([&] { return main.count(WM_DPICHANGED) == 1; }));

@@ -5,7 +5,7 @@
 #include "voice/share.h"
 
 // Started as by the shortcut. The answer about the desktop is cached: no other test in this program can share.
-TEST(Desktop, WhereTheScreenCannotBeReadNoShareStarts) {
+TEST(Desktop, NoShareStartsIfTheScreenCannotBeRead) {
     Stage stage(800, 600);
     std::string display = getenv("DISPLAY");
     unsetenv("DISPLAY");

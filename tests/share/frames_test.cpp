@@ -57,7 +57,7 @@ TEST(DecodeFrame, FitsEveryShapeIntoTheBox) {
     }
 }
 
-TEST(DecodeFrame, RefusesWhatIsTooLargeOrBrokenAndSurvivesAnyBytes) {
+TEST(DecodeFrame, RefusesLargeAndBrokenFramesAndSurvivesRandomBytes) {
     std::string good = frameOf(GREENISH), progressive = good;
     progressive[good.find("\xFF\xC0") + 1] = '\xC2';
     for (auto& bad : {std::string(), good.substr(0, good.size() - 200), progressive, frameOf(0, 8193, 8)})
@@ -71,7 +71,7 @@ TEST(DecodeFrame, RefusesWhatIsTooLargeOrBrokenAndSurvivesAnyBytes) {
     }
 }
 
-TEST_F(Frames, OnlyTheWatchedScreenIsKeptAndNothingOfItComesBack) {
+TEST_F(Frames, OnlyTheWatchedScreenIsDecodedAndOldFramesNeverReturn) {
     expectFrames(INES);
     for (long long uid = 100; uid < 1100; uid++) arrives(uid, frameOf(GREYISH, 16, 9));
     arrives(INES, frameOf(GREENISH));

@@ -27,7 +27,7 @@ struct Pacing : testing::Test {
 
 } // namespace
 
-TEST_F(Pacing, KeepsTheWantedRateAndGivesUpQualityBeforeFrames) {
+TEST_F(Pacing, ReducesQualityBeforeTheFrameRate) {
     const struct {
         int kbps, leastFrames, leastQuality, mostQuality;
     } steps[] = {{0, 300, 70, 70}, {12000, 290, 38, 60}, {2000, 75, 30, 30}, {50000, 300, 80, 80}, {0, 300, 70, 70}};
@@ -42,14 +42,14 @@ TEST_F(Pacing, KeepsTheWantedRateAndGivesUpQualityBeforeFrames) {
     }
 }
 
-TEST_F(Pacing, ALongPauseBuysNoBurst) {
+TEST_F(Pacing, ALongPauseAllowsNoBurst) {
     run(1, {2000});
     now += 600000;
     run(1, {2000});
     EXPECT_LT(kbps, 2000 * 1.5);
 }
 
-TEST_F(Pacing, WaitsForAFullLineButNotForEverForALostAcknowledgement) {
+TEST_F(Pacing, WaitsForAFullConnectionButNotForeverForALostAcknowledgement) {
     run(1, {0, 512 << 10, 400});
     EXPECT_EQ(frames, 30);
     run(10, {0, (512 << 10) + 1, -1});
@@ -59,7 +59,7 @@ TEST_F(Pacing, WaitsForAFullLineButNotForEverForALostAcknowledgement) {
     EXPECT_LT(pacer.quality(), SharePacer::USUAL_QUALITY);
 }
 
-TEST_F(Pacing, BesideVoiceTheLineIsNeverFullAndSharpPicturesWaitForAPause) {
+TEST_F(Pacing, DuringSpeechFramesStaySmallAndSharpPicturesWaitForAPause) {
     ShareLine line{.sharedKbps = 1000, .speech = Speech::SPEAKING};
     auto nextFrame = [&](bool moving) { // returns the ms of waiting for the frame and the ms that its transfer takes
         const uint32_t from = now;
@@ -88,7 +88,7 @@ TEST_F(Pacing, BesideVoiceTheLineIsNeverFullAndSharpPicturesWaitForAPause) {
     EXPECT_LT(nextFrame(false).first, 500u) << "a new page is not held back";
 }
 
-TEST(LineGauge, TellsTheSpeedWhateverTheRoundTripAndOutlastsALostAnswer) {
+TEST(LineGauge, MeasuresTheSpeedWhateverTheRoundTripAndSurvivesALostAnswer) {
     LineGauge gauge;
     uint32_t now = 0xFFFFF800;
     for (uint32_t kbps : {4000, 400}) {
@@ -108,7 +108,7 @@ TEST(LineGauge, TellsTheSpeedWhateverTheRoundTripAndOutlastsALostAnswer) {
     EXPECT_TRUE(gauge.measure(10000, now + 20000));
 }
 
-TEST(LineGauge, TakesNeitherALongWayNorOneHiccupForANarrowLine) {
+TEST(LineGauge, NeitherALongRoundTripNorOneSlowFrameMeansANarrowConnection) {
     const struct {
         uint32_t bytes, tookMs;
         bool narrow;
@@ -124,7 +124,7 @@ TEST(LineGauge, TakesNeitherALongWayNorOneHiccupForANarrowLine) {
     }
 }
 
-TEST(LineGauge, SlowFramesShowANarrowLineOnlyWhenTheyHaveQueuedOnIt) {
+TEST(LineGauge, SlowFramesMeanANarrowConnectionOnlyIfTheyQueued) {
     LineGauge gauge;
     uint32_t now = 0;
     for (uint32_t lineTrip : {83, 400}) { // TCP slows down after a loss; a router's queue is full

@@ -48,7 +48,7 @@ int workerOf(const Person& person) {
 
 } // namespace
 
-TEST_F(Sharing, AScreenIsWatchedSmallLargeAndInFullAndStopped) {
+TEST_F(Sharing, AShareIsWatchedSmallLargeAndFullScreenAndStopped) {
     desk.paintBand(ORANGE);
     auto live = sharer(), viewer = joins(miraHome);
     EXPECT_TRUE(eventually([&] { return widthOf(ORANGE, *live) > 20; })) << "no preview of her own";
@@ -105,7 +105,7 @@ TEST_F(Sharing, AKilledWorkerIsReportedAndNoneOutlivesItsClient) {
     EXPECT_TRUE(eventually([&] { return commandOf(worker).empty(); }));
 }
 
-TEST_F(Sharing, OtherMonitorsEndItAndTheNextOneHasThem) {
+TEST_F(Sharing, ChangedMonitorsEndAShareAndTheNextOneUsesThem) {
     desk.divide({{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}});
     auto live = sharer();
     ASSERT_EQ(service.waitFor("sv").packet.g("w"), "427"); // 480 high
@@ -139,7 +139,7 @@ TEST_F(Sharing, QuittingIsQuickEvenWhenWorkerAndServiceAreStuck) {
     EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(2));
 }
 
-TEST_F(Sharing, FramesLeaveWhenTheyAreNeededAndTheLineHasRoom) {
+TEST_F(Sharing, FramesAreSentOnlyWhenNeededAndWhenTheConnectionHasRoom) {
     auto live = sharer();
     desk.showPage(0); // over the client's window, whose clock changes each second
     ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
@@ -163,7 +163,7 @@ TEST_F(Sharing, FramesLeaveWhenTheyAreNeededAndTheLineHasRoom) {
     EXPECT_TRUE(eventually(restsThoughItMoves));
 }
 
-TEST_F(Sharing, ANewConnectionGetsNoFrameBeforeTheSignIn) {
+TEST_F(Sharing, ANewConnectionGetsNoFrameBeforeTheSessionIsResumed) {
     auto live = sharer();
     ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
     service.ignore("resume");
@@ -177,7 +177,7 @@ TEST_F(Sharing, ANewConnectionGetsNoFrameBeforeTheSignIn) {
     }
 }
 
-TEST_F(Sharing, TheDialogOffersNothingOnceTheCallIsOver) {
+TEST_F(Sharing, TheShareDialogClosesWithTheCall) {
     auto person = joins(inesHome);
     pressControl(*person, SHARE);
     ASSERT_TRUE(person->sees("Go live"));
@@ -185,7 +185,7 @@ TEST_F(Sharing, TheDialogOffersNothingOnceTheCallIsOver) {
     EXPECT_TRUE(person->seesNoMore("Go live"));
 }
 
-TEST(SharingWithoutUdp, PicturesAreAsSmallAsVoiceOnTheSameLineNeeds) {
+TEST(SharingWithoutUdp, FramesShrinkWhileVoiceUsesTheSameConnection) {
     Pair pair("res=720\nfps=10\nsounds=0\n", {.udp = false});
     SlowLine line(pair.service, 2000);
     line.isKnownAt(pair.inesHome);
@@ -210,10 +210,10 @@ TEST(SharingWithoutUdp, PicturesAreAsSmallAsVoiceOnTheSameLineNeeds) {
     line.kbps = 1000000;
     pair.service.waitFor("voice_state"), pair.service.waitFor("voice_state");
     pair.service.forget();
-    EXPECT_TRUE(eventually([&] { return frameOfAMovingPage().g("d").size() > LARGE; })) << "the line has room now";
+    EXPECT_TRUE(eventually([&] { return frameOfAMovingPage().g("d").size() > LARGE; })) << "the connection is fast now";
 }
 
-TEST(SharingWithoutUdp, NobodyIsHeardOnceTheWindowIsGoneAlsoWhenTheWorkerHangs) {
+TEST(SharingWithoutUdp, NoVoiceIsSentAfterTheWindowClosesAlsoIfTheWorkerHangs) {
     Pair pair("res=480\nfps=10\nsounds=0\n", {.udp = false});
     pair.inesHome.write("microphone", hum(400, 180));
     Variable driver("SDL_AUDIODRIVER", "disk"), in("SDL_DISKAUDIOFILEIN", pair.inesHome.file("microphone").c_str());

@@ -13,7 +13,7 @@ static uint32_t colourOf(const Pkt& frame) {
     return colour.GetValue();
 }
 
-TEST(Worker, SendsChangesAndWhatItHadToHoldBack) {
+TEST(Worker, SendsChangesAlsoThoseHeldBackByABacklog) {
     OtherDesk desk;
     desk.paintBand(0xF08010);
     auto worker = desk.there([] { return Worker({0, 0, 1920, 1080}, 720, 30); });
@@ -40,14 +40,14 @@ TEST(Worker, SendsChangesAndWhatItHadToHoldBack) {
     EXPECT_EQ(worker.process.status(), 0);
 }
 
-TEST(Worker, ReadsAScreenWith10BitsAColour) {
+TEST(Worker, ReadsAScreenWith10BitsPerColour) {
     OtherDesk desk(30);
     desk.paintBand(0xF08010);
     Worker worker = desk.there([] { return Worker({0, 0, 1920, 1080}, 720, 30); });
     EXPECT_TRUE(alike(colourOf(worker.next()), 0xF08010));
 }
 
-TEST(Worker, CutsTheAreaToTheScreenAndNeverEnlarges) {
+TEST(Worker, CropsTheAreaToTheScreenAndNeverEnlarges) {
     Worker worker({1400, 900, 3000, 2000}, 1080, 30);
     Pkt frame = worker.next();
     EXPECT_EQ(frame.g("w") + "x" + frame.g("h"), "200x100");
@@ -55,7 +55,7 @@ TEST(Worker, CutsTheAreaToTheScreenAndNeverEnlarges) {
     EXPECT_EQ(worker.process.status(), 1000 + SIGTERM);
 }
 
-TEST(Worker, EndsBeforeItSendsAnythingOfOtherMonitors) {
+TEST(Worker, EndsBeforeSendingAnythingOfChangedMonitors) {
     using Monitors = std::vector<OtherDesk::Monitor>;
     const Monitors two = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}};
     const Monitors unplugged = {{"right", 0, 0, 960, 1080}};
@@ -78,7 +78,7 @@ TEST(Worker, EndsBeforeItSendsAnythingOfOtherMonitors) {
     }
 }
 
-TEST(Worker, EndsWithTwoWhenThereIsNothingToRead) {
+TEST(Worker, ExitsWithTwoWhenThereIsNothingToRead) {
     EXPECT_EQ(Worker({5000, 0, 6000, 500}, 720, 30).process.status(), 2);
     std::string display = getenv("DISPLAY");
     unsetenv("DISPLAY");

@@ -310,9 +310,9 @@ struct Calls : Torture {
                  if (look(), find("I agree")) click("I agree");
              }},
             {"a friend calls", false, [this] { friendCalls(); }},
-            {"he gives up", false, [this] { caller.reset(); }},
-            {"he is blocked", true, [this] { g_net.send(Pkt("block").s("uid", mate)); }},
-            {"he is a friend again", false, [this] { service.befriend(me, mate); }},
+            {"the friend gives up", false, [this] { caller.reset(); }},
+            {"the friend is blocked", true, [this] { g_net.send(Pkt("block").s("uid", mate)); }},
+            {"the friend is unblocked", false, [this] { service.befriend(me, mate); }},
             {"thrown out of the room", false, [this] { moderator("voice_kick", {}); }},
             {"muted by the server", false,
              [this] {
@@ -349,8 +349,8 @@ struct Calls : Torture {
                  termsChanged = true;
                  service.drop();
              }},
-            {"the line is lost", false, [this] { service.drop(); }},
-            {"the line is dead for a while", false,
+            {"the connection is lost", false, [this] { service.drop(); }},
+            {"the connection is lost for a while", false,
              [this] {
                  deadUntil = preciseMs() + roll(1000);
                  service.drop();
@@ -438,7 +438,7 @@ struct Calls : Torture {
 
 } // namespace
 
-TEST_F(Calls, NobodyHearsOrSeesMeUnlessTheWindowShowsIt) {
+TEST_F(Calls, NothingIsSentUnlessTheWindowShowsTheCall) {
     const char *minutes = getenv("QUOR_CALL_MINUTES"), *start = getenv("QUOR_CALL_START");
     const double until = preciseMs() + (minutes ? atof(minutes) * 60000 : 12000);
     unsigned life = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;

@@ -468,6 +468,6 @@ TEST(Scenario, DISABLED_Day) {
 
 TEST(Scenario, FromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), WENT_WELL); }
 
-TEST(Scenario, SurvivesACutAfterEveryFrameOfTheService) { cutAfterEveryFrame(1); }
+TEST(Scenario, SurvivesALostConnectionAfterEveryFrameOfTheService) { cutAfterEveryFrame(1); }
 
-TEST(Scenario, SurvivesACutAfterEveryFrameOfTheClient) { cutAfterEveryFrame(-1); }
+TEST(Scenario, SurvivesALostConnectionAfterEveryFrameOfTheClient) { cutAfterEveryFrame(-1); }

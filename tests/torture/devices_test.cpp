@@ -253,7 +253,7 @@ struct Devices : MainWindow {
 
 } // namespace
 
-TEST_F(Devices, WhatLeavesIsTheChosenMicrophoneAndWhatIsHeardComesFromTheChosenSpeakers) {
+TEST_F(Devices, CallsUseTheChosenMicrophoneAndSpeakers) {
     const char *minutes = getenv("QUOR_SOUND_MINUTES"), *start = getenv("QUOR_SOUND_START");
     const double until = preciseMs() + (minutes ? atof(minutes) * 60000 : 20000);
     unsigned life = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;

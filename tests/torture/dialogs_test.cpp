@@ -80,7 +80,7 @@ TEST_F(Dialogs, Reporting) {
          "report"});
 }
 
-TEST_F(Dialogs, HandingAServerOver) {
+TEST_F(Dialogs, TransferringAServer) {
     run({[&] {
              memberMenu(gid, mate);
              frame();

@@ -120,7 +120,7 @@ private:
         service.forget();
         if (heard) unheardSince = 0;
         if (unheardSince && !deadSince) { EXPECT_LT(now - unheardSince, MOST_UNHEARD) << "nobody hears the call"; }
-        if (deadSince && now - deadSince > MOST_DEAD) { EXPECT_FALSE(person->find("Voice connected")) << "to nobody"; }
+        if (deadSince && now - deadSince > MOST_DEAD) { EXPECT_FALSE(person->find("Voice connected")) << "offline"; }
         Sleep(50);
     }
 
@@ -217,7 +217,7 @@ private:
 
 } // namespace
 
-TEST(Lines, NothingIsLostOrDoubledAndNobodyTalksIntoTheVoidForLong) {
+TEST(Lines, TextsArePostedOnceAndADeadConnectionIsNoticed) {
     const char *minutes = getenv("QUOR_LINE_MINUTES"), *start = getenv("QUOR_LINE_START");
     const double until = preciseMs() + (minutes ? atof(minutes) * 60000 : 0);
     unsigned life = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;

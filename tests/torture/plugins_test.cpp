@@ -72,7 +72,7 @@ TEST_F(Plugins, SearchingTheLibrary) {
     run({[&] { openLibrary(); }, presses("Search"), [&] { return g_plv.library.size() == 1 && find("Doorbell"); }, ""});
 }
 
-TEST_F(Plugins, AddingOne) {
+TEST_F(Plugins, AddingAPlugin) {
     run({[&] {
              openLibrary();
              submit("Search");
@@ -99,7 +99,7 @@ TEST_F(Plugins, LinkingStorage) {
 
 // ---- the maker ----
 
-TEST_F(Plugins, SavingANewOne) {
+TEST_F(Plugins, SavingANewPlugin) {
     run({[&] {
              openTemplate();
              rename("Greeter");

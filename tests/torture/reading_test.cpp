@@ -1,6 +1,5 @@
 // Two devices with one account. Whatever is written, read on either device, deleted, or missed without a connection:
-// the unread marks are those that a user expects. A message is read if it was on the screen while the user could see
-// it.
+// the unread marks are those that a user expects. Read means: on the screen while the user could see it.
 // QUOR_READING_MINUTES=30 plays for that long with random seeds; QUOR_READING_START=N repeats the one that failed.
 #include "app/main_window.h"
 #include "base/text.h"
@@ -271,7 +270,7 @@ struct Reading : MainWindow {
 
 } // namespace
 
-TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
+TEST_F(Reading, UnreadMarksAreRightOnBothDevices) {
     g_prefs.notify = false; // a notice would show the text, too
     const char *minutes = getenv("QUOR_READING_MINUTES"), *first = getenv("QUOR_READING_START");
     const unsigned from = first ? unsigned(atoi(first)) : 1;
@@ -281,7 +280,7 @@ TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
     g_away = qvs().keyboardAway = false;
 }
 
-TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
+TEST_F(Reading, MessagesMissedWithoutAConnectionShareOneNotice) {
     g_prefs.notify = true;
     begin();
     g_selGuild = 5;
@@ -309,7 +308,7 @@ TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     EXPECT_EQ(g_desk.size(), 1u);
 }
 
-TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
+TEST_F(Reading, AMissedMentionFurtherUpIsAnnouncedAlsoIfTheChannelIsRead) {
     g_prefs.notify = true;
     begin();
     g_selGuild = 5;
@@ -329,7 +328,7 @@ TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
     EXPECT_TRUE(g_desk[0].holds());
 }
 
-TEST_F(Reading, WhatCameSinceIJoinedIsFoundInAChannelThatWasNeverOpened) {
+TEST_F(Reading, MentionsSinceJoiningCountInAChannelThatWasNeverOpened) {
     begin();
     rooms[11].acked = 0;
     rooms[11].said[++newest] = {.forMe = true};
@@ -341,7 +340,7 @@ TEST_F(Reading, WhatCameSinceIJoinedIsFoundInAChannelThatWasNeverOpened) {
     EXPECT_EQ(countForMe(11), 1);
 }
 
-TEST_F(Reading, ManyChannelsThatWereNeverOpenedDoNotHideAMentionWhereIRead) {
+TEST_F(Reading, ManyUnopenedChannelsDoNotHideAMention) {
     begin();
     g_selGuild = 5;
     g_selChan = 10;
@@ -369,7 +368,7 @@ TEST_F(Reading, ManyChannelsThatWereNeverOpenedDoNotHideAMentionWhereIRead) {
     for (long long cid = 30; cid < 90; cid++) EXPECT_TRUE(hasUnread(cid)) << cid;
 }
 
-TEST_F(Reading, AChannelIsReadAtOnceThoughMorePagesAreToCome) {
+TEST_F(Reading, AChannelBecomesReadBeforeAllMissedPagesArrive) {
     begin();
     rooms[11].said[++newest] = {.forMe = true};
     for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {};

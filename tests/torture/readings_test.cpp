@@ -79,7 +79,7 @@ Words without(std::function<bool(const Pkt&)> what) {
     return [what](const Pkt& p) { return what(p) ? std::vector<Pkt>{} : std::vector{p}; };
 }
 
-struct Readings : Torture {
+struct ServiceVariants : Torture {
     void SetUp() override {
         Torture::SetUp();
         service.spoilUdp(100);
@@ -180,7 +180,7 @@ struct Readings : Torture {
 
 } // namespace
 
-TEST_F(Readings, NoneLosesATextACallOrASignIn) {
+TEST_F(ServiceVariants, NoInterpretationLosesATextACallOrASignIn) {
     auto isOk = [](const char* ctx) { return [ctx](const Pkt& p) { return p.type == "error" && p.g("ctx") == ctx; }; };
     auto brings = [](const char* type) {
         return [type](const Pkt& p) {
@@ -190,7 +190,7 @@ TEST_F(Readings, NoneLosesATextACallOrASignIn) {
     };
     const std::pair<const char*, Words> readings[] = {
         {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
-        {"the time of joining comes with all records only, and anew",
+        {"only \"ready\" contains a join time, and always a new one",
          withJoinTime([](auto& packet, auto& jt) { jt = packet == "ready" ? std::to_string(nowMs()) : ""; })},
         {"there it counts seconds", withJoinTime([](auto& packet, auto& jt) {
              if (packet == "ready") jt = std::to_string(nowMs() / 1000);
@@ -234,7 +234,7 @@ TEST_F(Readings, NoneLosesATextACallOrASignIn) {
     }
 }
 
-TEST_F(Readings, AllGetAFileWholeThroughALostLine) {
+TEST_F(ServiceVariants, FilesArriveCompleteAfterALostConnection) {
     const std::pair<const char*, Words> readings[] = {
         {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
         {"an unknown file gets no answer", ofOldFiles([](const Pkt&) { return std::vector<Pkt>{}; })},
@@ -267,7 +267,7 @@ TEST_F(Readings, AllGetAFileWholeThroughALostLine) {
     }
 }
 
-TEST_F(Readings, EachTextLeavesOnceWhateverBecomesOfIt) {
+TEST_F(ServiceVariants, EachTextIsSentOnceHoweverTheServiceChangesIt) {
     const auto isOk = [](const Pkt& p) { return p.type == "ok" && p.g("ctx") == "msg_send"; };
     const auto isMsg = [](const Pkt& p) { return p.type == "msg"; };
     const auto otherFiles = [](Rec& message) {

@@ -60,12 +60,12 @@ TEST_F(Settings, ChangingThePassword) {
          "change_password"});
 }
 
-TEST_F(Settings, AskingForANewAddress) {
+TEST_F(Settings, RequestingANewEmailAddress) {
     run({[&] { beginEmailChange(); }, presses("Send code"), [&] { return shows("Code from the email"); },
          "change_email"});
 }
 
-TEST_F(Settings, ConfirmingTheAddress) {
+TEST_F(Settings, ConfirmingTheNewEmailAddress) {
     run({[&] {
              beginEmailChange();
              submit("Send code");
@@ -75,7 +75,7 @@ TEST_F(Settings, ConfirmingTheAddress) {
          "change_email"});
 }
 
-TEST_F(Settings, BeginningTwoFactors) {
+TEST_F(Settings, SettingUpTwoFactors) {
     run({[&] { beginTwoFactors(); }, presses("Continue"), [&] { return g_mo.kind == Mo::TwoFactor; }, "totp_begin"});
 }
 
@@ -144,7 +144,7 @@ TEST_F(Settings, RenamingARole) {
          presses("Save"), [&] { return saved() && roleOf(rid).name == "Bouncer"; }, "role_update"});
 }
 
-TEST_F(Settings, WritingAWelcome) {
+TEST_F(Settings, WritingAWelcomeMessage) {
     run({[&] {
              openTab("Welcome");
              click("Join messages");
@@ -154,7 +154,7 @@ TEST_F(Settings, WritingAWelcome) {
          presses("Save"), [&] { return saved() && guildOf(gid).jmsg == "Ahoy, {user}"; }, "guild_welcome"});
 }
 
-TEST_F(Settings, LookingAtTheBans) {
+TEST_F(Settings, OpeningTheBans) {
     run({[&] { openTab("Overview"); }, [&] { click("Bans", NAVIGATION); }, [&] { return shows("No one is banned."); },
          ""});
 }

@@ -41,7 +41,7 @@ struct SignIn : Torture {
 
 } // namespace
 
-TEST_F(SignIn, LoggingIn) {
+TEST_F(SignIn, SigningIn) {
     run({[&] {
              show(Scr::SignIn);
              write(FIELD_LOGIN, name);
@@ -55,7 +55,7 @@ TEST_F(SignIn, Registering) {
 }
 
 // If the answer is lost, the account exists and the code is used up: the service asks to sign in.
-TEST_F(SignIn, VerifyingTheAddress) {
+TEST_F(SignIn, VerifyingTheEmailAddress) {
     run({[&] {
              fillRegistration();
              solvesAndSends()();
@@ -66,7 +66,7 @@ TEST_F(SignIn, VerifyingTheAddress) {
          [&] { return service.user("new_" + name) && (g_scr == Scr::Main || g_scr == Scr::SignIn); }, "verify_email"});
 }
 
-TEST_F(SignIn, AskingForAResetCode) {
+TEST_F(SignIn, RequestingAResetCode) {
     run({[&] { askForReset(); }, presses("Send code"), [&] { return shows("Set new password"); }, "pw_reset_begin"});
 }
 

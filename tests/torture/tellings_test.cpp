@@ -8,10 +8,10 @@
 
 using Words = std::function<std::vector<Pkt>(const Pkt&)>;
 
-struct Tellings : Torture {};
+struct RecordVariants : Torture {};
 
 // Records of a channel or of my account may arrive at any time, may lack fields, and may be repeated.
-TEST_F(Tellings, ThatSayLessOrComeTwiceMisleadNobody) {
+TEST_F(RecordVariants, IncompleteAndRepeatedRecordsAreHandled) {
     const auto ofChannels = [](std::function<void(const std::string& packet, Rec& channel)> change) -> Words {
         return [change](Pkt p) {
             for (Rec& r : p.records)

@@ -282,7 +282,7 @@ struct Typing : Torture {
             pass(60);
         }
         if (here == keyTarget() && writings[c].requests.contains("msg_send")) {
-            EXPECT_EQ(std::ranges::count(ftext(FIELD_COMPOSER), c), 3) << "somebody is not heard";
+            EXPECT_EQ(std::ranges::count(ftext(FIELD_COMPOSER), c), 3) << "typed letters are lost";
             written++;
         }
         enter();
@@ -331,7 +331,7 @@ struct Typing : Torture {
 
 } // namespace
 
-TEST_F(Typing, WhatIsTypedGoesWhereItWasBegunOrNowhere) {
+TEST_F(Typing, TypedTextGoesWhereItWasBegunOrNowhere) {
     const char *minutes = getenv("QUOR_TYPING_MINUTES"), *start = getenv("QUOR_TYPING_START");
     const double until = preciseMs() + (minutes ? atof(minutes) * 60000 : 12000);
     unsigned life = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;

@@ -128,7 +128,7 @@ private:
 
 } // namespace
 
-TEST(Wandering, EndsNothing) {
+TEST(Wandering, TheClientKeepsRunning) {
     using Clock = std::chrono::steady_clock;
     const char *minutes = getenv("QUOR_WANDER_MINUTES"), *start = getenv("QUOR_WANDER_START");
     const auto until = Clock::now() + std::chrono::seconds(minutes ? int(atof(minutes) * 60) : 0);

@@ -289,7 +289,7 @@ struct Aim : testing::Test {
 
 } // namespace
 
-TEST_F(Aim, APressDoesWhatTheHandHasAimedAtOrNothing) {
+TEST_F(Aim, APressActsOnlyOnTheControlItWasAimedAt) {
     const char *minutes = getenv("QUOR_AIM_MINUTES"), *start = getenv("QUOR_AIM_START");
     const double until = preciseMs() + (minutes ? atof(minutes) * 60000 : 0);
     unsigned life = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;

@@ -70,13 +70,13 @@ TEST(Pictures, AreCutToTheirShape) {
     EXPECT_EQ(canvas.at(3, 20), WHITE);
 }
 
-TEST(Pictures, OnlyRealOnesAreDecoded) {
+TEST(Pictures, OnlyPicturesAreDecoded) {
     EXPECT_EQ(bitmapFromBytes(""), nullptr);
     EXPECT_EQ(bitmapFromBytes("hello, this is no picture"), nullptr);
 }
 
 // Two frames of 1 x 1 with a delay of 0, which means 100 ms each.
-TEST(Pictures, MovingOnesAskForTheirNextFrameExceptInGameMode) {
+TEST(Pictures, AnimationsRequestTheirNextFrameExceptInGameMode) {
     const unsigned char gif[] = {
         'G',  'I',  'F', '8', '9', 'a', 1, 0,    1,    0, 0x80, 0, 0, 0, 0, 0, 255, 255, 255, // palette
         0x21, 0xF9, 4,   0,   0,   0,   0, 0,    0x2C, 0, 0,    0, 0, 1, 0, 1, 0,   0,   2,   2,    0x44, 1, 0,   0x21,
@@ -105,7 +105,7 @@ TEST(Pictures, MovingOnesAskForTheirNextFrameExceptInGameMode) {
     g_hwnd = nullptr;
 }
 
-TEST(Pictures, NeitherTheNextNorTheEndWaitsForASlowOne) {
+TEST(Pictures, ASlowPictureDelaysNeitherTheNextNorTheExit) {
     const std::string slow = whiteJpeg(3000, 10000);
     std::string done;
     for (int i = 0; i < 2; i++) decodePicture(slow, 0, {}, [&](Decoded&) { done += "slow "; });

@@ -60,7 +60,7 @@ TEST_F(Dropdowns, ShowTheCurrentChoiceAndFollowTheKeys) {
     EXPECT_TRUE(g_overlays.empty());
 }
 
-TEST_F(Dropdowns, NarrowToWhatIsTyped) {
+TEST_F(Dropdowns, ShowOnlyRowsThatMatchTheTypedText) {
     Overlay* o = open(12, true);
     type(L"öster");
     overlayKey(VK_RETURN);
@@ -99,7 +99,7 @@ TEST_F(Dropdowns, ARowMayOpenAnotherList) {
     }
 }
 
-TEST_F(Dropdowns, APressOnTheControlClosesThemForGood) {
+TEST_F(Dropdowns, APressOnTheControlClosesThemWithoutReopening) {
     stage.frame([&] { hit(control, [&] { openDropdown(items(3), control, 200, false, -1); }); });
     for (bool open : {true, false, true}) {
         click({150, 115});

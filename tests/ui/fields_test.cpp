@@ -47,14 +47,14 @@ struct Fields : testing::Test {
 
 } // namespace
 
-TEST_F(Fields, LineBreaksAreTheControlsOwn) {
+TEST_F(Fields, LineBreaksAreConvertedForTheControl) {
     fset(LINES, L"a\nb\r\nc");
     EXPECT_EQ(ftext(LINES), L"a\r\nb\r\nc");
     EXPECT_EQ(fstr(LINES), "a\nb\nc");
     EXPECT_EQ(fstr(NAME), "");
 }
 
-TEST_F(Fields, AFieldLivesWhileItIsPainted) {
+TEST_F(Fields, AFieldShowsOnlyWhileItIsPainted) {
     page();
     ASSERT_TRUE(IsWindowVisible(g_f[NAME].hwnd));
     EXPECT_FALSE(IsWindowVisible(g_f[FIELD_COMPOSER].hwnd));
@@ -67,7 +67,7 @@ TEST_F(Fields, AFieldLivesWhileItIsPainted) {
     EXPECT_EQ(fstr(NAME), "kept");
 }
 
-TEST_F(Fields, TabGoesThroughThePageAndRound) {
+TEST_F(Fields, TabGoesThroughThePageAndStartsAgain) {
     page();
     SetFocus(g_f[NAME].hwnd);
     std::vector<int> visited;
@@ -81,7 +81,7 @@ TEST_F(Fields, TabGoesThroughThePageAndRound) {
     EXPECT_EQ(fstr(LINES), "");
 }
 
-TEST_F(Fields, AfterTabTypingReplacesALine) {
+TEST_F(Fields, AfterTabTypingReplacesTheTextOfASingleLineField) {
     fset(PASSWORD, L"old");
     fset(LINES, L"old");
     page();
@@ -97,7 +97,7 @@ TEST_F(Fields, AfterTabTypingReplacesALine) {
         SendMessageW(GetFocus(), WM_CHAR, ' ', 0);
     }
     EXPECT_EQ(fstr(LAST), "old ");
-    EXPECT_EQ(fstr(PASSWORD), " ") << "nobody sees what stands there";
+    EXPECT_EQ(fstr(PASSWORD), " ") << "a password is not replaced";
     for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
     for (wchar_t c : {L'a', L' ', L'b'}) SendMessageW(GetFocus(), WM_CHAR, c, 0);
     EXPECT_EQ(fstr(LAST), "a b") << "a word, in a second round";
@@ -137,7 +137,7 @@ TEST_F(Fields, AnIncomingCallLiesAboveTheFields) {
     EXPECT_EQ(g_tab, std::vector<int>{LAST});
 }
 
-TEST_F(Fields, EnterRunsWhatThePageAskedFor) {
+TEST_F(Fields, EnterRunsTheCallbackOfThePage) {
     int entered = 0;
     enter = [&] {
         entered++;

@@ -42,7 +42,7 @@ TEST_F(Frame, StepsByTheTimeBetweenFrames) {
 }
 
 // Otherwise an animation that a slow computer paints in a few frames would take seconds.
-TEST_F(Frame, ASlowFrameIsNoPauseWhileSomethingMoves) {
+TEST_F(Frame, ASlowFrameDoesNotCountAsAPauseDuringAnimations) {
     frame(16, [] { g_animating = true; });
     frame(300);
     EXPECT_EQ(g_frameDt, 50);
@@ -106,7 +106,7 @@ TEST_F(Frame, HoverNeedsTheMouseInsideAndNoDialogAbove) {
     EXPECT_FALSE(hovered(r));
 }
 
-TEST(NextFrame, ComesForTheFirstWhoAsksHoweverManyFramesHaveAsked) {
+TEST(NextFrame, ComesAtTheEarliestRequestedTime) {
     Stage stage(200, 100);
     int frames = 0;
     auto paint = [&] {
@@ -146,7 +146,7 @@ TEST(FramePacing, RunsWhileAPopupMoves) {
     double start = preciseMs();
     EXPECT_EQ(marked(popup, 30000, 30), 30);
     EXPECT_GE(preciseMs() - start, 29 * 8.3) << "no more than 120 a second";
-    EXPECT_LT(marked(popup, 300), 5) << "it has painted none of them: nobody sees it";
+    EXPECT_LT(marked(popup, 300), 5) << "a popup that is not painted is not visible";
     ovFrames(&popup, true);
     EXPECT_EQ(marked(popup, 30000, 3), 3) << "it is seen again";
     ovFrames(&popup, false);

@@ -158,7 +158,7 @@ TEST_F(Menus, AnActionMayOpenTheNextMenu) {
     EXPECT_EQ(chosen, "xx");
 }
 
-TEST_F(Menus, HigherThanTheScreenTheyScroll) {
+TEST_F(Menus, ScrollWhenTheyAreHigherThanTheScreen) {
     std::vector<MenuItem> items(40, row("x"));
     items.push_back(row("last"));
     Overlay* o = open(items);
@@ -169,7 +169,7 @@ TEST_F(Menus, HigherThanTheScreenTheyScroll) {
     EXPECT_TRUE(stage.until([&] { return chosen == "last"; }));
 }
 
-TEST_F(Menus, HigherThanTheScreenTheyKeepTheirGroupsShort) {
+TEST_F(Menus, KeepGroupsShortWhenTheyAreHigherThanTheScreen) {
     std::vector<MenuItem> items(6, row("x"));
     for (const char* name : {"0", "1", "2", "3", "4", "5", "6", "7"}) items.push_back(row(name, 1));
     items.resize(50, row("below"));

@@ -36,7 +36,7 @@ TEST_F(Popups, ShowAtTheirPlaceAndLeaveTheKeyboardToTheWindow) {
     EXPECT_TRUE(stage.until([&] { return heard == "hey"; })) << heard;
 }
 
-TEST_F(Popups, EscapeClosesTheTopOneAPressOutsideAllOfThem) {
+TEST_F(Popups, EscapeClosesTheTopPopupAndAPressOutsideAllOfThem) {
     popup(OV_PICKER);
     popup(OV_MENU, 350, 100);
     Overlay* notice = popup(OV_NOTICE, 350, 300);
@@ -49,7 +49,7 @@ TEST_F(Popups, EscapeClosesTheTopOneAPressOutsideAllOfThem) {
     EXPECT_EQ(g_overlays[0], notice);
 }
 
-TEST_F(Popups, GoWhenAnotherWindowTakesOver) {
+TEST_F(Popups, CloseWhenAnotherWindowIsActivated) {
     popup(OV_MENU);
     stage.live(20);
     lookElsewhere();
@@ -57,7 +57,7 @@ TEST_F(Popups, GoWhenAnotherWindowTakesOver) {
 }
 
 // Each way in which a callback can close its own popup; immediately and with a fade.
-TEST_F(Popups, MayBeEndedByTheirOwnCallbacks) {
+TEST_F(Popups, MayBeClosedByTheirOwnCallbacks) {
     for (bool atOnce : {false, true}) {
         g_reducedMotion = atOnce;
         Overlay* o = nullptr;
@@ -94,7 +94,7 @@ TEST_F(Popups, MayBeEndedByTheirOwnCallbacks) {
     }
 }
 
-TEST_F(Popups, HearNoMouseWhileTheyClose) {
+TEST_F(Popups, IgnoreTheMouseWhileTheyClose) {
     int clicks = 0;
     Overlay* o = nullptr;
     o = button(OV_MENU, [&] {
@@ -129,7 +129,7 @@ TEST_F(Popups, FollowADragThatLeavesThem) {
 }
 
 // The control is a region of the main window that opens a popup for itself.
-TEST_F(Popups, OneControlHasOne) {
+TEST_F(Popups, AControlOpensAndClosesItsOwnPopup) {
     const RECT control = at(20, 20, 100, 30);
     auto paint = [&] {
         hit(control, [&] {
@@ -161,7 +161,7 @@ TEST_F(Popups, OneControlHasOne) {
     stage.frame({});
 }
 
-TEST_F(Popups, FadeFromWhatTheyHadReached) {
+TEST_F(Popups, FadeOutFromTheOpacityTheyHadReached) {
     Overlay* o = popup(OV_MENU);
     while (stage.until([&] { return o->fadeIn > 0; }) && o->fadeIn == 1) { // on a busy machine the fade may be over
         destroyOverlay(o);
@@ -192,7 +192,7 @@ TEST_F(Popups, FadeFromWhatTheyHadReached) {
     EXPECT_EQ(wnd->alpha, 255);
 }
 
-TEST_F(Popups, KeysGoToTheTopOneAndCardsLetThemPass) {
+TEST_F(Popups, KeysGoToTheTopPopupAndCardsLetThemPass) {
     auto takesOnly = [](unsigned key) { return [key](unsigned vk) { return vk == key; }; };
     Overlay* card = popup(OV_CARD);
     card->onKey = takesOnly(VK_DOWN);
@@ -228,7 +228,7 @@ TEST_F(Popups, GrowInsideTheirScreen) {
     EXPECT_EQ(o->x, 100);
 }
 
-TEST_F(Popups, OneThatAKeyClosedOpensAgainLater) {
+TEST_F(Popups, APopupClosedByAKeyCanBeOpenedAgain) {
     const RECT anchor = at(10, 10, 50, 20);
     g_closedAnchor = anchor;
     g_pressedAt = GetTickCount() - 60000;

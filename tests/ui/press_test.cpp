@@ -97,7 +97,7 @@ struct Press : testing::Test {
 
 } // namespace
 
-TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
+TEST_F(Press, QuickClicksCountOnlyOnTheControlOfTheFirstClick) {
     struct Case {
         const char* what;
         std::vector<std::function<void()>> frames; // a quick click on each of them
@@ -176,7 +176,7 @@ TEST_F(Press, TheRightButtonOpensTheMenuOfWhatWasPressed) {
     EXPECT_EQ(rightClick([] {}), "x");
 }
 
-TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
+TEST_F(Press, AControlThatJustAppearedTakesNoPress) {
     old(List{"abc"});
     news(List{"bc"});
     click();
@@ -217,7 +217,7 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     EXPECT_EQ(heard(), "");
 }
 
-TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
+TEST_F(Press, AControlThatOthersPutUnderARestingPointerTakesNoPress) {
     auto nothing = [] { hit({200, 0, 300, 40}); };
     auto ring = [] { // a call rings where there was nothing to press
         Unasked panel(ptick() - 600);
@@ -233,7 +233,7 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
         std::string heard;
     };
     const Case cases[] = {
-        {"the next row, when somebody has deleted one", List{"abc"}, List{"bc"}, OTHERS, false, ""},
+        {"the next row, after another user has deleted one", List{"abc"}, List{"bc"}, OTHERS, false, ""},
         {"the same, for a hand that aims anew", List{"abc"}, List{"bc"}, OTHERS, true, "b"},
         {"a button in a free place", nothing, button, OTHERS, false, "button "},
         {"a call", nothing, ring, OTHERS, false, ""},
@@ -271,7 +271,7 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
 }
 
 // ui/press.h explains the names.
-TEST_F(Press, ARefusalNamesItsRule) {
+TEST_F(Press, ARefusedPressNamesItsRule) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"window came",
          [&] {
@@ -303,7 +303,7 @@ TEST_F(Press, ARefusalNamesItsRule) {
 }
 
 // The user has answered the first of three requests, or sent a message, and has moved the pointer since.
-TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
+TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
     auto tool = [](char row) { return [row] { hit({0, 0, 100, 40}, [row] { g_heard += row; }); }; };
     auto bare = [] { hit({0, -20, 100, 60}, {}, [] { g_heard += "menu"; }); };
     struct Case {
@@ -351,7 +351,7 @@ TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
 }
 
 // The pointer slips while the user waits, or just after the answer.
-TEST_F(Press, WhoPressesOnceMoreWhatAnAnswerHasTakenAwayMeansNothingElse) {
+TEST_F(Press, ARepeatedPressDoesNotHitWhatReplacedTheControl) {
     for (const bool early : {true, false}) {
         SetUp();
         old(button);
@@ -371,7 +371,7 @@ TEST_F(Press, WhoPressesOnceMoreWhatAnAnswerHasTakenAwayMeansNothingElse) {
 }
 
 // News keeps arriving meanwhile.
-TEST_F(Press, WhatOneHasScrolledToIsSeen) {
+TEST_F(Press, ARowThatTheUserScrolledToTakesPresses) {
     old(List{"abcd"});
     for (int top : {-10, -25, -40}) {
         changeByUser();
@@ -383,7 +383,7 @@ TEST_F(Press, WhatOneHasScrolledToIsSeen) {
 }
 
 // The user works off a list by clicking at one place, faster than it shows what is left.
-TEST_F(Press, OneThatDoesNotCountLeavesTheClockAlone) {
+TEST_F(Press, ARefusedPressDoesNotExtendTheWait) {
     std::string rows = "abcdef";
     old(List{rows});
     for (int i = 0; i < 8; i++) {
@@ -406,7 +406,7 @@ TEST_F(Press, OneThatDoesNotCountLeavesTheClockAlone) {
 }
 
 // The pointer makes tools appear beside it. A list that moves at the same moment was not moved by the pointer.
-TEST_F(Press, WhatThePointerBringsCountsOnceTheHandIsThere) {
+TEST_F(Press, AToolShownByHoveringTakesAPressOnceThePointerIsOnIt) {
     auto list = [](int top, bool tool) {
         return [top, tool] {
             List{"ab", top}();

@@ -35,7 +35,7 @@ TEST(Emoji, SequencesEndWhereTheNextCharacterBegins) {
     for (const auto& c : cases) EXPECT_EQ(emojiLen(c.text, c.at), c.length) << c.what;
 }
 
-TEST(Emoji, PackEntriesGoByTheCodePoints) {
+TEST(Emoji, PackEntriesAreNamedByCodePoints) {
     EXPECT_EQ(emojiName(L"\U0001F44D"), "1f44d");
     EXPECT_EQ(emojiName(L"\U0001F1E9\U0001F1EA"), "1f1e9-1f1ea");
     EXPECT_EQ(emojiName(L"\u2764\uFE0F"), "2764");
@@ -81,7 +81,7 @@ TEST(Emoji, PackIsReadInBothVersionsAndAnyLength) {
 }
 
 // A long word and a short one around an emoji. Only the emoji is coloured, so its position can be measured.
-TEST(Emoji, WordsAroundOneStandInTheOrderInWhichTheyAreRead) {
+TEST(Emoji, WordsAroundAnEmojiStandInReadingOrder) {
     HFONT font = CreateFontW(-20, 400, L"Segoe UI");
     const std::wstring hebrew = L"\u05E9\u05DC\u05D5\u05DD \u05DC\u05DB\u05D5\u05DC\u05DB\u05DD",
                        face = L" \U0001F600 ";

@@ -22,7 +22,7 @@ struct ThemeTest : testing::Test {
 
 } // namespace
 
-TEST_F(ThemeTest, RowsOutsideTheTablesCountAsTheNearest) {
+TEST_F(ThemeTest, InvalidThemeNumbersCountAsTheNearestValidOne) {
     g_prefs.theme = 7;
     g_prefs.accent = -3;
     applyTheme();

@@ -28,7 +28,7 @@ struct Toasts : Desk {
 
 } // namespace
 
-TEST_F(Toasts, StackUpFromTheCornerTheNewestLowest) {
+TEST_F(Toasts, StackUpFromTheCornerWithTheNewestLowest) {
     note(L"a");
     note(L"b", L"One line.");
     note(L"c", L"Two more words than fit into one line, so there are two.");
@@ -68,7 +68,7 @@ TEST_F(Toasts, GrowWithTheScale) {
     EXPECT_EQ(placeOf(0).right, 800 - 30);
 }
 
-TEST_F(Toasts, AreFourAtMostAndNeverTheSameTwice) {
+TEST_F(Toasts, ShowAtMostFourAndNoDuplicates) {
     for (const wchar_t* title : {L"a", L"b", L"c", L"d", L"e"}) note(title);
     EXPECT_EQ(titles(), L"bcde");
     EXPECT_EQ(g_overlays.size(), 4u);
@@ -81,7 +81,7 @@ TEST_F(Toasts, AreFourAtMostAndNeverTheSameTwice) {
     EXPECT_EQ(births.size(), 4u);
 }
 
-TEST_F(Toasts, TheCloseButtonEndsOneOfThem) {
+TEST_F(Toasts, TheCloseButtonClosesOneNotice) {
     for (const wchar_t* title : {L"a", L"b", L"c"}) note(title, L"", 60000);
     for (const Overlay* o : g_overlays) painted(o);
     HWND middle = g_toasts[1].hwnd;
@@ -94,7 +94,7 @@ TEST_F(Toasts, TheCloseButtonEndsOneOfThem) {
     EXPECT_TRUE(stage.until([] { return titles() == L"c"; }));
 }
 
-TEST_F(Toasts, HideWithTheWindowAndGoWithTheirTime) {
+TEST_F(Toasts, HideWithTheWindowAndExpire) {
     note(L"a");
     HWND popup = g_toasts[0].hwnd;
     ShowWindow(g_hwnd, SW_HIDE);
@@ -144,7 +144,7 @@ struct Tooltips : Desk {
 
 } // namespace
 
-TEST_F(Tooltips, ComeAfterAMomentBesideTheirWidget) {
+TEST_F(Tooltips, AppearAfterAMomentBesideTheirWidget) {
     double began = preciseMs();
     hand.move(320, 15);
     ASSERT_TRUE(shown());

@@ -101,7 +101,7 @@ TEST_F(Widgets, TextLeavesNoClipBehind) {
 }
 
 // Measuring again for each removed letter would take many seconds.
-TEST_F(Widgets, LongTextWithEmojiIsCutAtOnce) {
+TEST_F(Widgets, LongTextWithEmojiIsCutQuickly) {
     std::wstring text = L"\U0001F680";
     for (int i = 0; text.size() < 4000; i++) text += L" word" + std::to_wstring(i);
     clock_t start = clock(); // CPU time of this program, however busy the machine is
@@ -189,7 +189,7 @@ TEST_F(Widgets, ScrollbarsFollowTheMouse) {
 }
 
 // Thirty rows of 40 in a view of 200, scrolled so that the tenth is the first one fully in view.
-TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
+TEST_F(Widgets, AListKeepsItsScrollPositionWhenRowsChange) {
     const std::vector<long long> ids = [] {
         std::vector<long long> all(30);
         std::iota(all.begin(), all.end(), 1);
@@ -384,7 +384,7 @@ TEST_F(Widgets, PicturesAreCroppedToTheirUse) {
     }
 }
 
-TEST_F(Widgets, ThePictureStaysUnderTheFrame) {
+TEST_F(Widgets, ACroppedPictureAlwaysFillsTheFrame) {
     openCropper(pictureFile(1000, 500, false), CROP_AVATAR, L"Picture", {});
     frame(paintCropDialog);
     const Hit* box = nullptr;

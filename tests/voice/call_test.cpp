@@ -88,7 +88,7 @@ struct Calls : testing::Test {
 
 } // namespace
 
-TEST_F(Calls, TwoPeopleRingAnswerTalkMuteAndHangUp) {
+TEST_F(Calls, TwoUsersRingAnswerTalkMuteAndHangUp) {
     service.befriend(mira, jonas);
     service.say(service.openDm(mira, jonas), mira, "Got a minute?");
     service.spoilUdp(100);
@@ -124,7 +124,7 @@ TEST_F(Calls, TwoPeopleRingAnswerTalkMuteAndHangUp) {
     }
 }
 
-TEST_F(Calls, TheCallOutlastsASecondLossOfTheConnectionDuringTheReturn) {
+TEST_F(Calls, TheCallSurvivesASecondConnectionLossWhileRejoining) {
     meetInARoom();
     Caller alone(service, mira, 400);
     alone->press("Jetty");
@@ -142,7 +142,7 @@ TEST_F(Calls, TheCallOutlastsASecondLossOfTheConnectionDuringTheReturn) {
 }
 
 // All threads work at the same time: run this test under the thread sanitizer, whose findings become the exit status.
-TEST_F(Calls, ACallWithAShareOutlastsRubbishAndALostConnectionAndQuitsInOrder) {
+TEST_F(Calls, ACallWithAShareSurvivesBrokenPacketsAndALostConnection) {
     meetInARoom();
     Caller sharer(service, mira, 400, "res=480\nfps=10\n"), viewer(service, jonas, 700);
     for (Caller* each : {&sharer, &viewer}) (*each)->press("Jetty");
@@ -180,7 +180,7 @@ TEST_F(Calls, ACallWithAShareOutlastsRubbishAndALostConnectionAndQuitsInOrder) {
 }
 
 // The maintenance screen shows neither call nor share, and has no way to end them.
-TEST_F(Calls, MaintenanceEndsTheCallAndTheShareForGood) {
+TEST_F(Calls, MaintenanceEndsTheCallAndTheShare) {
     meetInARoom();
     Caller sharer(service, mira, 400, "res=480\nfps=10\n");
     sharer->press("Jetty");
@@ -201,7 +201,7 @@ TEST_F(Calls, MaintenanceEndsTheCallAndTheShareForGood) {
     for (const char* type : {"voice_join", "sv"}) EXPECT_TRUE(service.heard(type).empty()) << type;
 }
 
-TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
+TEST_F(Calls, PushToTalkSendsOnlyWhileTheKeyIsDownAndMissingSpeakersAreReported) {
     meetInARoom();
     Variable driver("SDL_AUDIODRIVER", "disk");
     // Chosen by name: where the sound library is a layer over its successor, the default device would wait in silence.

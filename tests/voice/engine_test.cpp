@@ -124,7 +124,7 @@ struct Engine : Store {
 
 } // namespace
 
-TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
+TEST_F(Engine, NoFrameIsSentUnlessTheMicrophoneIsOpen) {
     g_audio.startCapture(false);
     EXPECT_TRUE(leaves().empty()) << "in a test";
     EXPECT_TRUE(eventually([] { return std::abs(g_audio.level + 15.3) < 0.5; }));
@@ -164,14 +164,14 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
     EXPECT_FALSE(g_audio.capturing);
 }
 
-TEST_F(Engine, WhoJoinsACallWhileRecordingIsHeard) {
+TEST_F(Engine, JoiningACallWhileRecordingSendsMyVoice) {
     startVoiceMessage(5);
     joins();
     EXPECT_FALSE(leaves().empty());
 }
 
 // The right to speak changes with the channel, with moderators and when a mute expires.
-TEST_F(Engine, IAmHeardWhileIMaySpeakAndToldWhenThatChanges) {
+TEST_F(Engine, VoiceIsSentOnlyWithTheRightToSpeakAndChangesAreReported) {
     auto inChannel = [](long long perms) {
         const Rec room{{"k", "c"}, {"cid", "70"}, {"gid", "7"}, {"type", "voice"}, {"perms", std::to_string(perms)}};
         return [=] { receive("sync", {room}); };
@@ -208,7 +208,7 @@ TEST_F(Engine, IAmHeardWhileIMaySpeakAndToldWhenThatChanges) {
     EXPECT_TRUE(eventually([] { return reviewCall(), g_voiceSpeak.load(); }));
 }
 
-TEST_F(Engine, WhoHasSleptIsOutOfTheCallAndAskedWhetherToJoinAgain) {
+TEST_F(Engine, SleepEndsTheCallAndOffersToJoinAgain) {
     joins();
     ASSERT_FALSE(leaves().empty());
     sent();
@@ -228,7 +228,7 @@ TEST_F(Engine, WhoHasSleptIsOutOfTheCallAndAskedWhetherToJoinAgain) {
 }
 
 // Otherwise the recording would continue with what is said in the room the next morning.
-TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
+TEST_F(Engine, SleepEndsARecordingAndKeepsItAsADraft) {
     startVoiceMessage(70);
     auto said = [] {
         std::lock_guard lock(g_vrec.mutex);
@@ -246,7 +246,7 @@ TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
     unsentSignedOut();
 }
 
-TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
+TEST_F(Engine, ACallRingsOnlyWhileItsCallerWaits) {
     auto talks = [](long long uid, long long cid, long long since = 0) { // `since`: seconds ago
         const std::string joined = std::to_string((serviceNow() - since) * 1000);
         return Rec{{"k", "v"}, {"uid", std::to_string(uid)}, {"cid", std::to_string(cid)}, {"jt", joined}};
@@ -278,8 +278,8 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
                       receive("ring_end", {{{"cid", "20"}}});
                   },
                   30},
-                 {"the second is answered on the telephone", [&] { receive("vs", {talks(1, 30)}); }, 20},
-                 {"he calls again, and nobody has told that the telephone hung up",
+                 {"the second is answered on the phone", [&] { receive("vs", {talks(1, 30)}); }, 20},
+                 {"another call, without a report that the phone hung up",
                   [&] {
                       receive("vs", {talks(1, 30)});
                       receive("ring", {talks(3, 30)});
@@ -304,7 +304,7 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
                  {"a lost line", blink({talks(2, 20), talks(3, 30)}), 30},
                  {"the second gave up meanwhile", blink({talks(2, 20)}), 20},
                  {"a third has called meanwhile", blink({talks(2, 20), talks(4, 40)}), 40},
-                 {"and the telephone has answered", blink({talks(2, 20), talks(4, 40), talks(1, 40)}), 20},
+                 {"and the phone has answered", blink({talks(2, 20), talks(4, 40), talks(1, 40)}), 20},
                  {"and the service still has me in the call before", blink({talks(4, 40), talks(1, 40, 60)}), 40},
                  {"a sleep",
                   [] {
@@ -331,7 +331,7 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
 }
 
 // A process looks up only once whether there is such a setting, so each case runs in its own process.
-TEST_F(Engine, ACallShowsOnlyInTheWindowUnderDoNotDisturb) {
+TEST_F(Engine, DoNotDisturbShowsACallOnlyInTheWindow) {
     if (!std::filesystem::exists("/usr/share/glib-2.0/schemas/org.gnome.desktop.notifications.gschema.xml"))
         GTEST_SKIP() << "GNOME's settings are not installed";
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -351,7 +351,7 @@ TEST_F(Engine, ACallShowsOnlyInTheWindowUnderDoNotDisturb) {
     }
 }
 
-TEST_F(Engine, IGoOnWatchingAfterALostLineUnlessTheShareIsOver) {
+TEST_F(Engine, WatchingContinuesAfterALostConnectionUnlessTheShareEnded) {
     const Rec room{{"k", "c"}, {"cid", "70"}, {"type", "voice"}},
         shares{{"k", "v"}, {"uid", "2"}, {"cid", "70"}, {"stream", "1"}};
     for (const std::vector<Rec>& inRoom : {std::vector<Rec>{shares}, {}}) {
@@ -370,7 +370,7 @@ TEST_F(Engine, IGoOnWatchingAfterALostLineUnlessTheShareIsOver) {
     stopScreenDecoder();
 }
 
-TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {
+TEST_F(Engine, SwitchingRoomsEndsMyShareAndWatching) {
     joins();
     g_streaming = true;
     watchStream(2);
@@ -383,7 +383,7 @@ TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {
     stopScreenDecoder();
 }
 
-TEST_F(Engine, HangingUpEndsAllThatWasAskedFor) {
+TEST_F(Engine, HangingUpCancelsPendingJoins) {
     joins();
     for (int i = 0; i < 3; i++) asks(80); // the answer is slow
     letIn(80);
@@ -397,10 +397,10 @@ TEST_F(Engine, HangingUpEndsAllThatWasAskedFor) {
     EXPECT_EQ(g_myVoice, 80);
     leaveVoice();
     letIn(80);
-    EXPECT_FALSE(g_myVoice || g_audio.capturing) << "nobody had asked";
+    EXPECT_FALSE(g_myVoice || g_audio.capturing) << "no join was requested";
 }
 
-TEST_F(Engine, ACallThatIsDeclinedEnds) {
+TEST_F(Engine, ADeclinedCallEnds) {
     const Rec hers{{"k", "v"}, {"uid", "2"}, {"cid", "20"}};
     auto call = [](std::vector<Rec> records) {
         g_channels[20].kind = CH_DM;
@@ -425,7 +425,7 @@ TEST_F(Engine, ACallThatIsDeclinedEnds) {
     EXPECT_EQ(g_myVoice, 0);
 }
 
-TEST_F(Engine, AnotherRoomShowsOnceIAgreeToLeaveMine) {
+TEST_F(Engine, AnotherRoomOpensOnlyAfterConfirmingToLeaveTheCall) {
     joins();
     g_selChan = 70;
     g_channels[80].kind = CH_VOICE;
@@ -438,7 +438,7 @@ TEST_F(Engine, AnotherRoomShowsOnceIAgreeToLeaveMine) {
     EXPECT_EQ(sent().at(0).g("cid"), "80");
 }
 
-TEST_F(Engine, TheNewestChoiceHoldsAlsoBackToTheRoomIAmIn) {
+TEST_F(Engine, TheLastChosenRoomCountsAlsoIfItIsTheCurrentOne) {
     joins();
     asks(80); // the answer is slow
     asks(70);
@@ -463,7 +463,7 @@ TEST_F(Engine, TheNewestChoiceHoldsAlsoBackToTheRoomIAmIn) {
     EXPECT_EQ(g_myVoice, 0);
 }
 
-TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
+TEST_F(Engine, NoCallBeginsDuringMaintenance) {
     asks(90);
     sent();
     goScreen(Scr::Maintenance);
@@ -477,7 +477,7 @@ TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
     EXPECT_EQ(told[0].type, "voice_leave");
 }
 
-TEST_F(Engine, ARingOutlastsTheEndOfMyCallAndAnAnswerThatCannotLeave) {
+TEST_F(Engine, RingingContinuesAfterMyCallEndsAndAfterAFailedAnswer) {
     joins();
     showRing(80, 2);
     receive("voice_kicked", {{{"cid", "70"}, {"why", "alone"}}});
@@ -491,7 +491,7 @@ TEST_F(Engine, ARingOutlastsTheEndOfMyCallAndAnAnswerThatCannotLeave) {
     EXPECT_TRUE(eventually([] { return !g_audio.playing; }));
 }
 
-TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
+TEST_F(Engine, MutingWhileJoiningCounts) {
     asks(70);
     onHotkey(100, 0);
     letIn(70, "1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"mute", "0"}}});
@@ -500,7 +500,7 @@ TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
 }
 
 // After a reconnect, the new records and the window decide whether the call continues.
-TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
+TEST_F(Engine, AfterAReconnectACallContinuesOnlyIfItIsStillMineAndVisible) {
     auto roomsAskedFor = [] {
         std::string rooms;
         for (const Pkt& p : sent())
@@ -537,8 +537,8 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         {"the service has not noticed", [] {}, with(mine(5)), "70"},
         {"lost again before the answer", loseTheAnswer, all, "70"},
         {"lost again with the answer", loseTheAnswer, with(mine(6)), "70"},
-        {"the same, but it goes on from the telephone", loseTheAnswer, with(mine(65)), ""},
-        {"it goes on from the telephone", [] {}, with(mine(6)), ""},
+        {"the same, but the call continues on the phone", loseTheAnswer, with(mine(65)), ""},
+        {"the call continues on the phone", [] {}, with(mine(6)), ""},
         {"the room is gone", [] {}, {all[0], all[1]}, ""},
         {"banned", [] {}, with(banned), ""},
         {"hung up", leaveVoice, all, ""},
@@ -585,7 +585,7 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
     EXPECT_EQ(g_myVoice, 0);
 }
 
-TEST_F(Engine, AConnectionLostWhileISwitchRoomsLeadsIntoTheNewOne) {
+TEST_F(Engine, AConnectionLostWhileSwitchingRoomsRejoinsTheNewRoom) {
     joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", "1767225800000"}}});
     asks(80);
     asks(90);
@@ -602,7 +602,7 @@ TEST_F(Engine, AConnectionLostWhileISwitchRoomsLeadsIntoTheNewOne) {
     EXPECT_TRUE(std::ranges::any_of(told, [](const Pkt& p) { return p.type == "voice_join" && p.g("cid") == "90"; }));
 }
 
-TEST_F(Engine, ARoomThatHasLongIgnoredMeIsNotEnteredAfterALostConnection) {
+TEST_F(Engine, ARoomThatNeverAnsweredIsNotJoinedAfterALostConnection) {
     enum Connection { ANSWERS, STALLS, SILENT };
     for (const Connection connection : {ANSWERS, STALLS, SILENT}) {
         Clock clock;
@@ -621,7 +621,7 @@ TEST_F(Engine, ARoomThatHasLongIgnoredMeIsNotEnteredAfterALostConnection) {
     }
 }
 
-TEST_F(Engine, WhatMaintenanceHasRefusedIsNotWaitedFor) {
+TEST_F(Engine, AJoinRefusedByMaintenanceIsNotPending) {
     asks(90);
     receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}}); // names no request
     receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}});
@@ -641,7 +641,7 @@ TEST_F(Engine, ABanEndsOnlyTheCallInItsServer) {
     EXPECT_FALSE(g_myVoice || g_audio.capturing || g_streaming);
 }
 
-TEST_F(Engine, ItsThreadsGoFirstWhereTheSystemAllowsIt) {
+TEST_F(Engine, ItsThreadsHaveHighPriorityWhereAllowed) {
     bool allowed = false;
     std::thread([&] { allowed = setpriority(PRIO_PROCESS, 0, -10) == 0; }).join();
     if (!allowed) GTEST_SKIP();
@@ -658,7 +658,7 @@ TEST_F(Engine, ItsThreadsGoFirstWhereTheSystemAllowsIt) {
     }));
 }
 
-TEST_F(Engine, AVoiceIsHeardAtItsVolumeAlsoRightAfterAMessageSound) {
+TEST_F(Engine, AVoicePlaysAtItsVolumeAlsoRightAfterAMessageSound) {
     g_audio.startPlayback();
     g_audio.chime(CHIME_MESSAGE, false);
     g_audio.stopWhenIdle = true;
@@ -728,7 +728,7 @@ TEST_F(Engine, SoundsFollowTheirSettings) {
     EXPECT_NEAR(sound::levelOf(sounds(CHIME_MESSAGE, true)), usual - 6, 0.3);
 }
 
-TEST_F(Engine, MyOwnSoundIsKeptAndPlayedUntilItIsReset) {
+TEST_F(Engine, ACustomSoundIsSavedAndPlayedUntilItIsReset) {
     Variable quickly("SDL_DISKAUDIODELAY", "1");
     folder.write("Bell.wav", wav(hum(THEIRS, 1, 44100), 44100));
     folder.write("text.wav", "RIFF but no sound");

@@ -36,7 +36,7 @@ TEST(Ogg, PagesCarryTheirChecksumAndLacing) {
     EXPECT_EQ(page.size(), 27u + 4 + 257);
 }
 
-TEST(Pipe, PacketsArriveWholeAndRubbishEndsIt) {
+TEST(Pipe, PacketsArriveWholeAndAnInvalidLengthEndsReading) {
     HANDLE readEnd, writeEnd;
     ASSERT_TRUE(CreatePipe(&readEnd, &writeEnd, nullptr, 0));
     Pkt sent;

@@ -45,7 +45,7 @@ struct Served : Store {
 
 } // namespace
 
-TEST_F(Served, OneThatHangsHoldsUpNeitherHangingUpNorTheWindow) {
+TEST_F(Served, AHangingSoundServerBlocksNeitherHangingUpNorTheWindow) {
     ASSERT_TRUE(heard());
     constexpr DWORD HANGS = 15000;
     server.standsStill(true);
@@ -66,7 +66,7 @@ TEST_F(Served, OneThatHangsHoldsUpNeitherHangingUpNorTheWindow) {
     EXPECT_TRUE(heard()) << "in the next call";
 }
 
-TEST_F(Served, AMicrophoneThatTheSystemHasMutedIsToldAsLongAsItIs) {
+TEST_F(Served, AMicrophoneMutedByTheSystemIsReportedWhileItIsMuted) {
     ASSERT_TRUE(heard());
     for (const auto& [off, on] : {std::pair{"set-source-mute headset 1", "set-source-mute headset 0"},
                                   {"set-source-volume headset 0", "set-source-volume headset 60%"}}) {

@@ -90,7 +90,7 @@ struct MakerBlocks : MakerPanel {
 
 } // namespace
 
-TEST_F(MakerBlocks, EachKindHasItsRowInEveryTable) {
+TEST_F(MakerBlocks, EveryKindHasARowInEveryTable) {
     open("setting role vip \"VIP\"\nsetting roles colours \"Colours\"\non message {\n}\nfunction helper {\n}");
     g_ped.codeMode = true;
     frame();

@@ -49,7 +49,7 @@ TEST_F(MakerCanvas, BlocksReadAsSentences) {
     for (const PlSeg& seg : plSegs(g_ped.handlers[0].body.back())) EXPECT_EQ(seg.field, -1) << "no rows to edit it in";
 }
 
-TEST_F(MakerCanvas, EachBoxLeadsToTheOperandThatItShows) {
+TEST_F(MakerCanvas, EachFieldLeadsToTheOperandThatItShows) {
     open(FOUR);
     for (const PlKind& kind : PL_KINDS) {
         PlNode node = plNew(kind.key, "command");
@@ -69,7 +69,7 @@ TEST_F(MakerCanvas, EachBoxLeadsToTheOperandThatItShows) {
     }
 }
 
-TEST_F(MakerCanvas, BlocksTouchAndMouthsHoldTheirs) {
+TEST_F(MakerCanvas, BlocksHaveTheirExpectedPositions) {
     open("# Why\non join {\n if x > 1 {\n send 1\n } else {\n }\n repeat 2 {\n }\n stop\n}");
     std::vector<std::tuple<PlPath, bool, int, int>> rows;
     for (const PlRowInfo& r : g_plRows) rows.push_back({r.path, r.otherwise, r.x - g_plOrg.x, r.y - g_plOrg.y - 18});
@@ -79,7 +79,7 @@ TEST_F(MakerCanvas, BlocksTouchAndMouthsHoldTheirs) {
     EXPECT_EQ(rows, expected);
 }
 
-TEST_F(MakerCanvas, AnEventWithoutAPlaceGoesBelowThoseWithOne) {
+TEST_F(MakerCanvas, AnEventWithoutAPositionGoesBelowThoseWithOne) {
     open(std::string(FOUR) + "on leave {\n}\n");
     plSetPlace(g_ped.handlers[0], {0, 100});
     frame();
@@ -103,7 +103,7 @@ TEST_F(MakerCanvas, AStackThatGrowsPushesThoseBelowItDown) {
     EXPECT_EQ(g_plStacks[1].y, before) << "there is room again";
 }
 
-TEST_F(MakerCanvas, ClicksSelectAndLeadIntoTheInspector) {
+TEST_F(MakerCanvas, ClicksSelectABlockAndFocusItsOperand) {
     open("on join {\n send \"Hi\"\n if x > 1 {\n } else {\n }\n}");
     auto asked = [](int slot) { return g_ped.focusField == slot || GetFocus() == g_f[slot].hwnd; };
     click("Send", g_plView);
@@ -132,7 +132,7 @@ TEST_F(MakerCanvas, ClicksSelectAndLeadIntoTheInspector) {
     EXPECT_EQ(outline(), "on{Hi ifelse{break}}");
 }
 
-TEST_F(MakerCanvas, FoldingHidesRowsAndIsNoChange) {
+TEST_F(MakerCanvas, FoldingHidesRowsWithoutChangingThePlugin) {
     open("on join {\n repeat 2 {\n send 1\n }\n}\non leave {\n stop\n}");
     int changes = g_ped.changes;
     plSelect({0, 0, 0, 0, 0});

@@ -47,7 +47,7 @@ struct MakerCode : Maker {
 
 } // namespace
 
-TEST_F(MakerCode, TheNextRunGoesOnWithATextThatDoesNotCompile) {
+TEST_F(MakerCode, TheNextRunRestoresCodeThatDoesNotCompile) {
     openCode(GREETER, 4);
     EXPECT_FALSE(plUnfinished()) << "nothing was changed";
     put("on command hi {\n reply ");
@@ -71,7 +71,7 @@ TEST_F(MakerCode, TheNextRunGoesOnWithATextThatDoesNotCompile) {
     EXPECT_FALSE(plUnfinished());
 }
 
-TEST_F(MakerCode, KeysWorkOnLinesAndEachIsOneUndoStep) {
+TEST_F(MakerCode, LineCommandsAreOneUndoStepEach) {
     const struct {
         const char* before;
         int key, held;
@@ -127,7 +127,7 @@ TEST_F(MakerCode, QuotesAndBracketsCloseThemselves) {
     }
 }
 
-TEST_F(MakerCode, AGoodTextBecomesTheBlocksAndKeepsPlacesAndLooseStacks) {
+TEST_F(MakerCode, ValidCodeBecomesBlocksAndKeepsPositionsAndLooseStacks) {
     open(GREETER, 4);
     g_ped.handlers[0].args["x"] = "70";
     g_ped.handlers[0].args["y"] = "30";
@@ -149,7 +149,7 @@ TEST_F(MakerCode, AGoodTextBecomesTheBlocksAndKeepsPlacesAndLooseStacks) {
     EXPECT_EQ(g_ped.drafts.size(), 1u); // the edit just before code mode is a separate undo step
 }
 
-TEST_F(MakerCode, ABrokenTextIsNeitherSavedNorThrownAway) {
+TEST_F(MakerCode, InvalidCodeIsNeitherSavedNorDiscarded) {
     openCode(GREETER, 4);
     EXPECT_FALSE(plDirty());
     put("on join {\n\n    sned \"Hi\"\n}");
@@ -174,7 +174,7 @@ TEST_F(MakerCode, ABrokenTextIsNeitherSavedNorThrownAway) {
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
 }
 
-TEST_F(MakerCode, TheBlocksTakeAPressRightAfterCtrlE) {
+TEST_F(MakerCode, BlocksCanBePressedRightAfterCtrlE) {
     openCode(GREETER);
     passTime(10000);
     key('E', CTRL);
@@ -182,7 +182,7 @@ TEST_F(MakerCode, TheBlocksTakeAPressRightAfterCtrlE) {
     for (const Hit& h : g_mainCtx.hits) EXPECT_EQ(refusalOn(g_mainCtx, h), nullptr);
 }
 
-TEST_F(MakerCode, ABlankLineAloneIsNothingToSaveInTheBlocks) {
+TEST_F(MakerCode, ABlankLineAloneIsNoChangeOfTheBlocks) {
     openCode(GREETER, 4);
     put("\n" + std::string(GREETER));
     fire(TIMER_PLUGIN_CODE);
@@ -191,7 +191,7 @@ TEST_F(MakerCode, ABlankLineAloneIsNothingToSaveInTheBlocks) {
     EXPECT_TRUE(shows("v0 • private • saved"));
 }
 
-TEST_F(MakerCode, NotesAreUnsavedWorkAndDoNotGoUnasked) {
+TEST_F(MakerCode, CommentsOutsideBlocksAreDroppedOnlyAfterAQuestion) {
     openCode(GREETER, 4);
     put(std::string(GREETER) + "# later: a dice");
     fire(TIMER_PLUGIN_CODE);
@@ -223,7 +223,7 @@ TEST_F(MakerCode, NotesAreUnsavedWorkAndDoNotGoUnasked) {
     EXPECT_FALSE(g_ped.codeMode);
 }
 
-TEST_F(MakerCode, UnfinishedBlocksDoNotTrapTheAuthor) {
+TEST_F(MakerCode, UnfinishedBlocksDoNotPreventLeavingCodeMode) {
     open(GREETER);
     g_ped.handlers[0].body.push_back({.kind = "call"});
     const std::string unfinished = program();
@@ -237,7 +237,7 @@ TEST_F(MakerCode, UnfinishedBlocksDoNotTrapTheAuthor) {
     EXPECT_EQ(program(), unfinished);
 }
 
-TEST_F(MakerCode, AnEventThatIsCutAndPastedBackKeepsItsPlace) {
+TEST_F(MakerCode, AnEventCutAndPastedBackKeepsItsPosition) {
     const std::string both = GREETER + std::string("on join {\n}");
     open(both);
     g_ped.handlers[1].args["x"] = g_ped.handlers[1].args["y"] = "70";
@@ -249,7 +249,7 @@ TEST_F(MakerCode, AnEventThatIsCutAndPastedBackKeepsItsPlace) {
     EXPECT_EQ(gv(g_ped.handlers.at(1), "x"), "70");
 }
 
-TEST_F(MakerCode, ALookAtTheCodeChangesNoBlock) {
+TEST_F(MakerCode, SwitchingToCodeAndBackChangesNoBlock) {
     open(GREETER);
     g_ped.handlers[0].body.push_back({.kind = "note", .args = {{"text", "two\nlines"}}});
     const std::string before = plJson();
@@ -258,7 +258,7 @@ TEST_F(MakerCode, ALookAtTheCodeChangesNoBlock) {
     EXPECT_EQ(plJson(), before);
 }
 
-TEST_F(MakerCode, APluginLargerThanTheBoxsLimitArrivesWholeAndStaysSo) {
+TEST_F(MakerCode, AVeryLongPluginIsNotTruncated) {
     std::string code = "on command hi {\n";
     for (int i = 0; i < 590; i++) code += "    reply \"" + std::string(160, 'a') + "\"\n";
     openCode(code + "}\n");
@@ -270,7 +270,7 @@ TEST_F(MakerCode, APluginLargerThanTheBoxsLimitArrivesWholeAndStaysSo) {
     EXPECT_TRUE(plCodeGet().ends_with(L"\r        }\r"));
 }
 
-TEST_F(MakerCode, TheChecksErrorFollowsItsLine) {
+TEST_F(MakerCode, TheErrorOfTheCheckFollowsItsLine) {
     open(GREETER);
     fire(TIMER_PLUGIN_CHECK);
     receive("pl_checked", {{{"err", "No good"}, {"at", "0/0/0"}}});
@@ -319,7 +319,7 @@ TEST_F(MakerCode, TidyAndFind) {
     EXPECT_TRUE(toasted("Fix the problem first"));
 }
 
-TEST(CodeSpans, TellsWordsApart) {
+TEST(CodeSpans, ClassifiesWords) {
     const wchar_t* cases[][2] = {
         // String, Number, Comment, Member, Top word, Keyword, Fill-in
         {L"on x arg1 2.5 / if", L"TT   FFFF NNN   KK"}, {L"a.add set.add u.name", L"  MMM     KKK       "},
@@ -362,7 +362,7 @@ TEST_F(MakerCode, ColoursAndFontFollowErrorThemeAndScale) {
     SendMessageW(g_hwnd, WM_DPICHANGED, MAKELPARAM(96, 96), (LPARAM)&place);
 }
 
-TEST_F(MakerCode, TheBoxShowsOnlyOnTheBuildTabAndNotOverACall) {
+TEST_F(MakerCode, TheEditorShowsOnlyOnTheBuildTabAndNotOverACall) {
     openCode(GREETER);
     key(VK_F1);
     EXPECT_FALSE(IsWindowVisible(g_plCodeWnd));
@@ -379,7 +379,7 @@ TEST_F(MakerCode, TheBoxShowsOnlyOnTheBuildTabAndNotOverACall) {
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
 }
 
-TEST_F(MakerCode, TheToolbarsKeysWorkWhileTheBoxLacksTheKeyboard) {
+TEST_F(MakerCode, ToolbarShortcutsWorkWithoutFocusInTheEditor) {
     openCode(GREETER);
     key(VK_ESCAPE);
     key('F', CTRL);
@@ -394,7 +394,7 @@ TEST_F(MakerCode, TheToolbarsKeysWorkWhileTheBoxLacksTheKeyboard) {
     EXPECT_TRUE(shows("Type to search"));
 }
 
-TEST_F(MakerCode, ThePanelShowsTheSelectionOfThePluginThatIsOpen) {
+TEST_F(MakerCode, ThePanelShowsTheSelectionOfTheOpenPlugin) {
     auto showPanel = [&] {
         g_ped.panel = PL_PANEL_CODE;
         frame();

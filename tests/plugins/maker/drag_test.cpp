@@ -36,7 +36,7 @@ TEST_F(MakerDrag, AltOrCtrlMovesOneBlockAlone) {
     }
 }
 
-TEST_F(MakerDrag, ABlockTakesThoseBelowItAlong) {
+TEST_F(MakerDrag, DraggingABlockMovesThoseBelowIt) {
     open(std::string("on leave {\n if x > 1 {\n } else {\n }\n}\n") + FOUR);
     PlRowInfo otherwise = row({0, 0, 0}, true);
     dragTo({1, 0, 1}, {otherwise.x + 18, otherwise.y + otherwise.h});
@@ -45,7 +45,7 @@ TEST_F(MakerDrag, ABlockTakesThoseBelowItAlong) {
     EXPECT_GT(g_plStacks[1].box.top, g_plStacks[0].box.bottom) << "the second event has made room";
 }
 
-TEST_F(MakerDrag, ASlotReaches70AcrossAnd34Down) {
+TEST_F(MakerDrag, ABlockSnapsWithin70PixelsAcrossAnd34Down) {
     for (auto [dx, dy, snaps] : {std::tuple(70, 34, true), std::tuple(71, 0, false), std::tuple(0, 35, false)}) {
         open("on join {\n send 1\n}");
         dragNew("Delete the message", {below({0, 0, 0}).x + dx, below({0, 0, 0}).y + dy});
@@ -71,7 +71,7 @@ TEST_F(MakerDrag, TheGapFollowsThePointerWithoutClosing) {
     EXPECT_EQ(outline(), "on{1 2 3 4}") << "back on the palette it is nothing";
 }
 
-TEST_F(MakerDrag, AFlickDoesNotDropARunIntoItself) {
+TEST_F(MakerDrag, AQuickDropDoesNotPutBlocksIntoThemselves) {
     open("on join {\n send 1\n repeat 2 {\n send 2\n }\n}");
     POINT inside = grip(cornerOf({0, 0, 1, 0, 0}));
     press(gripOf({0, 0, 0}));
@@ -102,7 +102,7 @@ TEST_F(MakerDrag, LooseStacksFormMoveSplitAndJoin) {
     EXPECT_EQ(cornerOf({0}).y, above.y) << "it lies where it was let go";
 }
 
-TEST_F(MakerDrag, ThePaletteDeletes) {
+TEST_F(MakerDrag, DroppingOnThePaletteDeletes) {
     open(std::string(FOUR) + "on leave {\n send 5\n}");
     g_ped.folded = {1};
     press(gripOf({0, 0, 2}));
@@ -118,7 +118,7 @@ TEST_F(MakerDrag, ThePaletteDeletes) {
     EXPECT_TRUE(g_ped.selPath.empty());
 }
 
-TEST_F(MakerDrag, ANewBlockScrollsAtTheLeftEdgeOnlyOnItsWayBack) {
+TEST_F(MakerDrag, ANewBlockScrollsAtTheLeftEdgeOnlyWhenItReturnsThere) {
     open(FOUR);
     const POINT edge{g_plView.left + 10, freeGround().y};
     press(middle(*find("Send a message", g_plPal)));
@@ -139,7 +139,7 @@ TEST_F(MakerDrag, ANewEventNeverSnapsAndComesLast) {
     EXPECT_GT(g_plStacks[2].box.top, g_plStacks[0].box.bottom) << "it covers no blocks";
 }
 
-TEST_F(MakerDrag, BlocksGoBackWhenTheWindowIsLeftWithThemInTheHand) {
+TEST_F(MakerDrag, DraggedBlocksReturnWhenTheWindowLosesThePointer) {
     for (auto [message, how] : {std::pair<UINT, WPARAM>(WM_SIZE, SIZE_MINIMIZED), {WM_ACTIVATEAPP, FALSE}}) {
         open(FOUR);
         press(gripOf({0, 0, 1}));
@@ -152,7 +152,7 @@ TEST_F(MakerDrag, BlocksGoBackWhenTheWindowIsLeftWithThemInTheHand) {
     }
 }
 
-TEST_F(MakerDrag, WhatWasDeletedOnTheWayIsNotDropped) {
+TEST_F(MakerDrag, ABlockDeletedWhileItIsDraggedIsNotDropped) {
     open(FOUR);
     press(gripOf({0, 0, 3}));
     move(freeGround());

@@ -17,7 +17,7 @@ struct MakerEdits : OnCanvas {
     }
 };
 
-TEST_F(MakerEdits, TheRowMenuEdits) {
+TEST_F(MakerEdits, TheMenuOfABlockEditsIt) {
     const struct {
         PlPath at;
         const char *label, *result;
@@ -40,7 +40,7 @@ TEST_F(MakerEdits, TheRowMenuEdits) {
     }
 }
 
-TEST_F(MakerEdits, AnOtherwiseRowOnlyTakesBlocks) {
+TEST_F(MakerEdits, AnOtherwiseRowOnlyAcceptsBlocks) {
     open("on join {\n if x > 1 {\n }\n}");
     choose({0, 0, 0}, "Add an \"Otherwise\" part");
     ASSERT_TRUE(g_ped.selElse);
@@ -91,7 +91,7 @@ TEST_F(MakerEdits, FoldsStayWithTheirEvents) {
     EXPECT_EQ(names(), "a2(b)dc");
 }
 
-TEST_F(MakerEdits, WhatWasCopiedCanBePasted) {
+TEST_F(MakerEdits, CopiedBlocksCanBePasted) {
     open("setting channel log \"Log\"\n# Greets\non join {\n send to log 1\n call helper\n # a note\n}\n"
          "function helper {\n send to log 2\n}");
     auto copyAndPaste = [&](const PlPath& path) {
@@ -110,7 +110,7 @@ TEST_F(MakerEdits, WhatWasCopiedCanBePasted) {
     EXPECT_EQ(g_ped.settings.size(), 1u);
 }
 
-TEST_F(MakerEdits, AMessageThatIsPastedWhereThereIsNoChannelGetsOne) {
+TEST_F(MakerEdits, AMessagePastedIntoAnEventWithoutAChannelGetsASetting) {
     open("on command hi {\n send \"Hello!\"\n}\non join {\n}");
     plSelect({0, 0, 0});
     plCopy(false);
@@ -120,7 +120,7 @@ TEST_F(MakerEdits, AMessageThatIsPastedWhereThereIsNoChannelGetsOne) {
     EXPECT_EQ(gv(g_ped.handlers.at(1).body.at(0), "to"), g_ped.settings[0].key);
 }
 
-TEST_F(MakerEdits, WhatWasCutComesBackFinishedOrNot) {
+TEST_F(MakerEdits, CuttingAndPastingRestoresEveryKindOfBlock) {
     for (const PlKind& kind : PL_KINDS) {
         SCOPED_TRACE(kind.key);
         open("on join {\n}");
@@ -135,7 +135,7 @@ TEST_F(MakerEdits, WhatWasCutComesBackFinishedOrNot) {
     }
 }
 
-TEST_F(MakerEdits, APastedPluginBringsItsSettingsAndLinesUp) {
+TEST_F(MakerEdits, APastedPluginBringsItsSettingsAndIsArranged) {
     open(FOUR);
     const char* plugin = "setting text hi \"Hi\"\r\n# Why\r\non leave {\r\n send 5\r\n}\r\non join {\r\n}\r\n";
     paste(plugin);
@@ -152,7 +152,7 @@ TEST_F(MakerEdits, APastedPluginBringsItsSettingsAndLinesUp) {
     EXPECT_EQ(g_ped.handlers.size(), 40u);
 }
 
-TEST_F(MakerEdits, WhatDoesNotFitIsNotPasted) {
+TEST_F(MakerEdits, UnsuitableTextIsNotPasted) {
     open("");
     paste("send 1");
     EXPECT_TRUE(toasted("Add an event first"));
@@ -164,7 +164,7 @@ TEST_F(MakerEdits, WhatDoesNotFitIsNotPasted) {
     EXPECT_EQ(outline(), "on{1 2 3 4}");
 }
 
-TEST_F(MakerEdits, ALooseStackIsCutAsItsBlocks) {
+TEST_F(MakerEdits, CuttingALooseStackCopiesItsBlocks) {
     open(FOUR);
     drag(gripOf({0, 0, 2}), freeGround());
     plSelect({PL_DRAFT_TOP});

@@ -19,7 +19,7 @@ struct MakerGuide : Maker {
 
 } // namespace
 
-TEST_F(MakerGuide, EveryExampleComesBackUnchangedPassesTheCheckAndRuns) {
+TEST_F(MakerGuide, EveryExampleIsPreservedPassesTheCheckAndRuns) {
     for (const PlGuideSec& section : plGuide())
         for (const PlGuideItem& item : section.items) {
             plReset();
@@ -49,7 +49,7 @@ TEST_F(MakerGuide, AnExampleStartsAPlugin) {
     EXPECT_EQ(program(), "on command hello \"Says hello\" {\n    reply \"Hello {mention}!\"\n}\n");
 }
 
-TEST_F(MakerGuide, AddedExamplesGetFreeNamesAsBlocksAndAsCode) {
+TEST_F(MakerGuide, AddedExamplesGetUnusedNamesAsBlocksAndAsCode) {
     std::string asBlocks;
     for (bool code : {false, true}) {
         open("setting role notify \"Mine\"\non command win {\n}");
@@ -71,7 +71,7 @@ TEST_F(MakerGuide, AddedExamplesGetFreeNamesAsBlocksAndAsCode) {
     }
 }
 
-TEST_F(MakerGuide, ASettingOfAnotherKindDoesNotServeAnExample) {
+TEST_F(MakerGuide, AnExampleDoesNotUseASettingOfAnotherKind) {
     for (bool code : {false, true}) {
         open("setting text lobby \"A\"\nsetting role teams \"B\"\nsetting channel motto \"C\"\non join {\n}");
         plSetMode(code);
@@ -99,7 +99,7 @@ TEST_F(MakerGuide, AnExampleThatDoesNotFitAddsNothing) {
     EXPECT_EQ(program(), before);
 }
 
-TEST_F(MakerGuide, SearchingAndF1LeadToSections) {
+TEST_F(MakerGuide, SearchingAndF1OpenSections) {
     open("on command hi {\n    for each n in names {\n    }\n}");
     plSelect({0, PL_BODY, 0});
     key(VK_RETURN); // F1 and Ctrl+E work from a text field, too
@@ -130,7 +130,7 @@ TEST_F(MakerGuide, SearchingAndF1LeadToSections) {
     EXPECT_TRUE(shows("When someone joins - Runs when someone joins the server."));
 }
 
-TEST_F(MakerGuide, TheSmallestWindowReachesEverySection) {
+TEST_F(MakerGuide, EverySectionCanBeReachedInTheSmallestWindow) {
     open("on join {\n}");
     resize(940, 640);
     for (int i = 0; i < int(plGuide().size()); i++) {

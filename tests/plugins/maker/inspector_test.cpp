@@ -40,7 +40,7 @@ struct MakerInspector : MakerPanel {
 
 } // namespace
 
-TEST_F(MakerInspector, EveryBoxEditsExactlyTheOperandThatItsLabelNames) {
+TEST_F(MakerInspector, EveryFieldEditsExactlyTheOperandOfItsLabel) {
     using Boxes = std::vector<std::pair<const char*, const char*>>;
     const std::pair NOTE{"Note (only you see it)", "note"}, RESULT{"Put the result in", "name"}, LIST{"List", "name"},
         ANSWER{"Put the answer in", "into"}, POSITION{"Position (1 = first, or \"last\")", "a"}, TEXT{"Text", "a"},
@@ -103,7 +103,7 @@ TEST_F(MakerInspector, EveryBoxEditsExactlyTheOperandThatItsLabelNames) {
     }
 }
 
-TEST_F(MakerInspector, LookingAtABlockChangesNothing) {
+TEST_F(MakerInspector, SelectingABlockChangesNothing) {
     open("on message {\n x = \"two\\nlines\"\n if x == \"a\\nb\" {\n }\n}");
     for (const PlKind& kind : PL_KINDS)
         (kind.isEvent() ? g_ped.handlers : g_ped.handlers[0].body).push_back(plNew(kind.key, "message"));
@@ -116,7 +116,7 @@ TEST_F(MakerInspector, LookingAtABlockChangesNothing) {
     EXPECT_EQ(g_ped.changes, changes);
 }
 
-TEST_F(MakerInspector, ACommandsNameIsTidiedUnderTheCaret) {
+TEST_F(MakerInspector, ACommandNameIsCorrectedWhileTyping) {
     open("on command go {\n}");
     select({0});
     key(VK_RETURN);
@@ -126,7 +126,7 @@ TEST_F(MakerInspector, ACommandsNameIsTidiedUnderTheCaret) {
     EXPECT_TRUE(shows("People type /my-cmd."));
 }
 
-TEST_F(MakerInspector, AMathsBlockKeepsTheFormItWasSelectedWith) {
+TEST_F(MakerInspector, AMathsBlockKeepsItsFormWhileItIsSelected) {
     edit("score += 1\ntotal = 2 + 3");
     key(VK_RETURN);
     type("points");
@@ -142,7 +142,7 @@ TEST_F(MakerInspector, AMathsBlockKeepsTheFormItWasSelectedWith) {
     EXPECT_EQ(code(), "other = total * 3");
 }
 
-TEST_F(MakerInspector, AnEmptyAnswerBecomesXOnceItsBoxIsLeftAndUndoGetsPastThat) {
+TEST_F(MakerInspector, AnEmptyAnswerBecomesXOnLeavingItsFieldAndCanBeUndone) {
     edit("names.sort()");
     search("Sort A → Z (1 → 9)", "Count its items");
     EXPECT_EQ(code(), "x = names.length()");
@@ -160,7 +160,7 @@ TEST_F(MakerInspector, AnEmptyAnswerBecomesXOnceItsBoxIsLeftAndUndoGetsPastThat)
     EXPECT_EQ(code(), "x = names.length()");
 }
 
-TEST_F(MakerInspector, ANumberIsReadInOneWay) {
+TEST_F(MakerInspector, ANumberIsReadTheSameEverywhere) {
     const struct {
         const char *block, *typed, *onCanvas, *saved, *box;
     } CASES[] = {
@@ -214,7 +214,7 @@ TEST_F(MakerInspector, PresetsAndTheOtherwiseButton) {
     EXPECT_EQ(code(), "if message == \"a\" {\n}");
 }
 
-TEST_F(MakerInspector, ANewFunctionIsNamedInTheBlockThatAskedUnlessThePluginIsFull) {
+TEST_F(MakerInspector, ANewFunctionIsSetInTheBlockThatCreatedItUnlessThePluginIsFull) {
     edit("stop");
     plInsert("call");
     const PlPath call = g_ped.selPath;
@@ -257,7 +257,7 @@ TEST_F(MakerInspector, ThePickerChoosesAndAddsSettings) {
     EXPECT_EQ(code(), "send to channel2 \"Hi\"");
 }
 
-TEST_F(MakerInspector, OneRoleInPlaceOfAListDropsTheName) {
+TEST_F(MakerInspector, ChoosingASingleRoleRemovesTheRoleName) {
     edit("role add colours named arg1", "setting roles colours \"Colours\"\nsetting role vip \"VIP\"");
     tap("Colours");
     click("VIP");
@@ -268,7 +268,7 @@ TEST_F(MakerInspector, OneRoleInPlaceOfAListDropsTheName) {
     EXPECT_EQ(fstr(FIELD_OPERAND), "");
 }
 
-TEST_F(MakerInspector, AListThatOutlivesItsBlockTouchesNothing) {
+TEST_F(MakerInspector, ADropdownOfADeletedBlockChangesNothing) {
     edit("send \"Hi\"\nfor i = 1 to 3 {\n}");
     tap("This channel");
     g_ped.handlers[0].body.erase(g_ped.handlers[0].body.begin());
@@ -280,7 +280,7 @@ TEST_F(MakerInspector, AListThatOutlivesItsBlockTouchesNothing) {
 
 // ---- conditions ----
 
-TEST_F(MakerInspector, ConditionsGrowTurnAroundAndShrink) {
+TEST_F(MakerInspector, ConditionsAreAddedNegatedAndRemoved) {
     edit("if arg1 == \"a\" {\n}");
     const PlCond leaf = block().cond;
     tap("not");
@@ -302,7 +302,7 @@ TEST_F(MakerInspector, ConditionsGrowTurnAroundAndShrink) {
     EXPECT_FALSE(has("Any is true (or)"));
 }
 
-TEST_F(MakerInspector, AnOperatorBringsOperandsThatSuitIt) {
+TEST_F(MakerInspector, ChoosingAnOperatorSetsSuitableOperands) {
     edit("if arg1 == \"\" {\n}", "setting roles colours \"Colours\"");
     const struct {
         const char *label, *condition;
@@ -334,7 +334,7 @@ TEST_F(MakerInspector, ANestedConditionIsShownAsCodeAndCanBeReplaced) {
 
 // ---- fill-ins ----
 
-TEST_F(MakerInspector, CtrlKAddsABlockFromWithinABox) {
+TEST_F(MakerInspector, CtrlKAddsABlockFromWithinAField) {
     open("on join {\n send \"Hi\"\n}");
     plSelect({0, 0, 0});
     frame();
@@ -344,7 +344,7 @@ TEST_F(MakerInspector, CtrlKAddsABlockFromWithinABox) {
     EXPECT_EQ(program(), "on join {\n    send \"Ahoy\"\n    break\n}\n");
 }
 
-TEST_F(MakerInspector, FillInsSuitThePlaceAndGoToTheCaret) {
+TEST_F(MakerInspector, OfferedFillInsSuitTheBlockAndGoToTheCaret) {
     open("setting text greet \"Greeting\"\non every 5 minutes {\n repeat 2 {\n n = 1\n }\n}\non message {\n reply \"Hi "
          "!\"\n}");
     select({0, 0, 0, 0, 0});
@@ -372,7 +372,7 @@ TEST_F(MakerInspector, FillInsSuitThePlaceAndGoToTheCaret) {
     EXPECT_EQ(code(), "reply \"Hi {user}?!{time}{date}\"");
 }
 
-TEST_F(MakerInspector, NoChipGoesWhereNothingIsFilledIn) {
+TEST_F(MakerInspector, FillInsAreRefusedByFieldsThatDoNotUseThem) {
     const struct {
         const char* code;
         int slot;
@@ -398,7 +398,7 @@ TEST_F(MakerInspector, NoChipGoesWhereNothingIsFilledIn) {
     }
 }
 
-TEST_F(MakerInspector, TabReachesTheBoxesThatASmallWindowHides) {
+TEST_F(MakerInspector, TabReachesFieldsHiddenInASmallWindow) {
     resize(940, 640);
     edit("t = replace(\"\", \"\", \"\")");
     ASSERT_FALSE(g_f[FIELD_OPERAND + 3].shown);
@@ -411,7 +411,7 @@ TEST_F(MakerInspector, TabReachesTheBoxesThatASmallWindowHides) {
     EXPECT_EQ(code(), "t = replace(\"a\", \"b\", \"c\")");
 }
 
-TEST_F(MakerInspector, KeysFetchTheBoxThatWasScrolledAwayUntilTheNextClick) {
+TEST_F(MakerInspector, TypingScrollsTheFieldBackIntoViewUntilTheNextClick) {
     resize(940, 640);
     edit("t = replace(\"\", \"\", \"\")");
     key(VK_RETURN);
@@ -435,7 +435,7 @@ TEST_F(MakerInspector, KeysFetchTheBoxThatWasScrolledAwayUntilTheNextClick) {
     EXPECT_EQ(program().find("replace"), std::string::npos);
 }
 
-TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) {
+TEST_F(MakerInspector, TypingWhileACallCoversTheFieldChangesNoBlock) {
     resize(940, 640);
     edit("reply \"Hi\"");
     key(VK_RETURN);
@@ -452,7 +452,7 @@ TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) 
 }
 
 // The client may have been blocked between the last letters and the press.
-TEST_F(MakerInspector, APressOutsideABoxTakesItsLastLetters) {
+TEST_F(MakerInspector, APressOutsideAFieldIncludesItsLastLetters) {
     open("on join {\n send \"Hi\"\n repeat 7 {\n }\n}");
     auto typeUnseen = [](int slot, const wchar_t* letters) {
         SetFocus(g_f[slot].hwnd);
@@ -472,7 +472,7 @@ TEST_F(MakerInspector, APressOutsideABoxTakesItsLastLetters) {
     EXPECT_TRUE(g_ped.sentMeta.starts_with("Doorman"));
 }
 
-TEST_F(MakerInspector, AVariableHasANameThatCodeAllows) {
+TEST_F(MakerInspector, VariableNamesAreCorrectedToValidOnes) {
     edit("x = 1\nchance2 = 2");
     const int name = boxUnder("Variable name");
     fill(name, "chance");

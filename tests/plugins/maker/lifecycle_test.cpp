@@ -38,7 +38,7 @@ struct MakerLife : Maker {
 
 } // namespace
 
-TEST_F(MakerLife, EveryTemplateOpensAndComesBackFromText) {
+TEST_F(MakerLife, EveryTemplateOpensAndIsPreservedAsText) {
     picture("maker-start");
     for (const PlTemplate& t : PL_TEMPLATES) {
         click(U(t.title));
@@ -52,7 +52,7 @@ TEST_F(MakerLife, EveryTemplateOpensAndComesBackFromText) {
     }
 }
 
-TEST_F(MakerLife, ABurstOfEditsIsOneStepAndOneCheck) {
+TEST_F(MakerLife, QuickEditsAreOneUndoStepAndOneCheck) {
     open(GREETER, 4);
     say("one");
     say("two");
@@ -74,7 +74,7 @@ TEST_F(MakerLife, ABurstOfEditsIsOneStepAndOneCheck) {
     EXPECT_EQ(said(), "four");
 }
 
-TEST_F(MakerLife, UndoTakesBackABlockJustAddedThoughItsBoxHasTheKeyboard) {
+TEST_F(MakerLife, UndoRemovesANewBlockAlsoWhileItsFieldHasTheFocus) {
     open(GREETER);
     const std::string before = plJson();
     key('K', CTRL);
@@ -89,7 +89,7 @@ TEST_F(MakerLife, UndoTakesBackABlockJustAddedThoughItsBoxHasTheKeyboard) {
     EXPECT_EQ(plJson(), before);
 }
 
-TEST_F(MakerLife, UndoPassesAStateThatReadsBackDifferently) {
+TEST_F(MakerLife, UndoWorksAlsoWithValuesThatAreLimitedWhenSaved) {
     open("on join {\n repeat 3 {\n stop\n }\n}");
     for (const char* times : {"99999", "5"}) { // the first is more than the JSON form allows
         plAt({0, PL_BODY, 0})->args["times"] = times;
@@ -124,14 +124,14 @@ TEST_F(MakerLife, AltAndAnArrowMoveTheBlock) {
     EXPECT_EQ(program(), "on join {\n    stop\n    send \"Hi\"\n}\n");
 }
 
-TEST_F(MakerLife, AClickOnTheNameLetsANewOneBeTyped) {
+TEST_F(MakerLife, AClickOnTheNameEditsIt) {
     open(GREETER);
     click("My plugin");
     type("Doorman");
     EXPECT_EQ(g_ped.name, "Doorman");
 }
 
-TEST_F(MakerLife, ADeletedPluginLeavesTheStartScreenAtItsTop) {
+TEST_F(MakerLife, AfterDeletingAPluginTheStartScreenIsScrolledToItsTop) {
     resize(940, 640);
     open(GREETER, 4);
     click("Publish");
@@ -170,7 +170,7 @@ TEST_F(MakerLife, SaveAndCloseReturnsToWhereTheMakerWasOpened) {
     EXPECT_EQ(g_mo.tab, SERVER_PAGE_PLUGINS);
 }
 
-TEST_F(MakerLife, QuittingAsksAboutWorkThatWasNotGivenUp) {
+TEST_F(MakerLife, QuittingAsksAboutUnsavedWork) {
     open(GREETER, 4);
     EXPECT_FALSE(plWorkAtRisk());
     say("Hello");
@@ -190,7 +190,7 @@ TEST_F(MakerLife, QuittingAsksAboutWorkThatWasNotGivenUp) {
     EXPECT_FALSE(plWorkAtRisk());
 }
 
-TEST_F(MakerLife, ItOutlastsAKickAndTellsWhatASignOutLeavesUnsaved) {
+TEST_F(MakerLife, TheMakerSurvivesAKickAndReportsUnsavedWorkAtASignOut) {
     open(GREETER);
     receive("kicked", {{{"name", "Harbour"}}});
     frame();
@@ -200,7 +200,7 @@ TEST_F(MakerLife, ItOutlastsAKickAndTellsWhatASignOutLeavesUnsaved) {
     EXPECT_TRUE(toasted("Your plugin isn't saved"));
 }
 
-TEST_F(MakerLife, AClickCountsAfterTheScreenBehindWasPaintedAnew) {
+TEST_F(MakerLife, AClickCountsAfterTheBackgroundWasRepainted) {
     const POINT card = middle(*find("Dice"));
     passTime(1000); // the user has seen it
     forgetBackdrops();
@@ -212,7 +212,7 @@ TEST_F(MakerLife, AClickCountsAfterTheScreenBehindWasPaintedAnew) {
     EXPECT_EQ(g_ped.name, "Dice");
 }
 
-TEST_F(MakerLife, NoAllClearIsGivenOffline) {
+TEST_F(MakerLife, NoProblemsIsNotShownOffline) {
     open(GREETER);
     receive("pl_checked", {{{"caps", "send"}}});
     g_net.state = NET_DOWN;
@@ -220,7 +220,7 @@ TEST_F(MakerLife, NoAllClearIsGivenOffline) {
     EXPECT_FALSE(shows("No problems"));
 }
 
-TEST_F(MakerLife, ACheckErrorStopsTheButtonButNotTheKey) {
+TEST_F(MakerLife, ACheckErrorBlocksTheSaveButtonButNotCtrlS) {
     open(GREETER);
     receive("pl_checked", {{{"err", "No such setting."}}});
     frame();
@@ -230,7 +230,7 @@ TEST_F(MakerLife, ACheckErrorStopsTheButtonButNotTheKey) {
     EXPECT_EQ(sent("pl_save").size(), 1u);
 }
 
-TEST_F(MakerLife, WhatCannotBeReadDoesNotOpen) {
+TEST_F(MakerLife, AnUnreadablePluginDoesNotOpen) {
     receive("pl_mine", {{{"pid", "3"}, {"name", "Broken"}, {"code", "{\"handlers\":["}, {"latest", "2"}}});
     click("My plugins");
     click("Broken");
@@ -238,7 +238,7 @@ TEST_F(MakerLife, WhatCannotBeReadDoesNotOpen) {
     EXPECT_TRUE(toasted("This plugin couldn't be read."));
 }
 
-TEST_F(MakerLife, ThePluginWaitsForItsAuthorAndForNobodyElse) {
+TEST_F(MakerLife, AnOpenPluginIsKeptOnlyForItsAuthor) {
     open(GREETER);
     plResume();
     EXPECT_TRUE(g_ped.open);
@@ -247,7 +247,7 @@ TEST_F(MakerLife, ThePluginWaitsForItsAuthorAndForNobodyElse) {
     EXPECT_FALSE(g_ped.open);
 }
 
-TEST_F(MakerLife, ASaveThatNobodyAnsweredIsLookedForInTheNextRun) {
+TEST_F(MakerLife, TheNextRunChecksWhetherAnUnansweredSaveSucceeded) {
     open(GREETER);
     plSave();
     const Rec saved = sent("pl_save").at(0).records[0];
@@ -264,7 +264,7 @@ TEST_F(MakerLife, ASaveThatNobodyAnsweredIsLookedForInTheNextRun) {
     EXPECT_FALSE(plDirty());
 }
 
-TEST_F(MakerLife, ARenameFollowsTheVariableAndNothingElse) {
+TEST_F(MakerLife, RenamingAVariableChangesItsUsesAndNothingElse) {
     const std::string before =
         "setting roles colours \"Colours\"\non command go \"Go\" {\n    red = 1\n    role add colours named \"red\"\n  "
         "  if red > 2 {\n        reply \"{var.red}{var.red} {var.reddish}\"\n    }\n}";
@@ -295,7 +295,7 @@ TEST_F(MakerLife, ARenameFollowsTheVariableAndNothingElse) {
     EXPECT_EQ(plAt(g_ped.selPath)->kind + " " + gv(*plAt(g_ped.selPath), "name"), "list guests");
 }
 
-TEST_F(MakerLife, DetailsWriteThroughAndSettingsKeepTheirLabels) {
+TEST_F(MakerLife, DetailsApplyImmediatelyAndSettingsKeepTheirLabels) {
     open(GREETER, 4);
     click("Details");
     fill(FIELD_PLUGIN_NAME, "Doorman");
@@ -318,7 +318,7 @@ TEST_F(MakerLife, DetailsWriteThroughAndSettingsKeepTheirLabels) {
     EXPECT_LT(find("Guide")->right, find("My plugins")->left);
 }
 
-TEST_F(MakerLife, PublishingAsksFirstAndALateAnswerStaysWithItsPlugin) {
+TEST_F(MakerLife, PublishingAsksFirstAndALateAnswerDoesNotAffectAnotherPlugin) {
     open(GREETER, 4);
     receive("pl_checked", {{{"caps", "send,join"}}});
     click("Publish");
@@ -334,7 +334,7 @@ TEST_F(MakerLife, PublishingAsksFirstAndALateAnswerStaysWithItsPlugin) {
     EXPECT_FALSE(g_ped.published);
 }
 
-TEST_F(MakerLife, ATestRunsTheEventOfTheSelection) {
+TEST_F(MakerLife, ATestRunsTheSelectedEvent) {
     open("on join {\n stop\n}\non leave {\n stop\n}");
     plSelect({1, PL_BODY, 0});
     key(VK_F5);

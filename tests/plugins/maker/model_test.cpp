@@ -16,7 +16,7 @@ TEST_F(MakerModel, EveryKindMakesABlockOfThatKind) {
     EXPECT_STREQ(plKindOf(plNew("list:shuffle", ""))->key, "list:sort");
 }
 
-TEST_F(MakerModel, NewBlocksSuitThePlugin) {
+TEST_F(MakerModel, NewBlocksUseThePluginsSettingsAndNames) {
     open("");
     EXPECT_EQ(gv(plNew("send", "join"), "to"), "here");
     for (const char* type : {"channel", "roles", "channel"}) plAddSetting(plNewSetting(type));
@@ -43,7 +43,7 @@ TEST_F(MakerModel, ASettingNeverGetsTheKeyOfADeletedOne) {
     EXPECT_EQ(plNewSetting("role").key, "role3_1") << "role1 may have been there before";
 }
 
-TEST_F(MakerModel, WhereThereIsNoChannelAMessageAsksForOne) {
+TEST_F(MakerModel, ANewMessageInAnEventWithoutAChannelGetsASetting) {
     open("on join {\n}");
     plInsert("send");
     EXPECT_EQ(program(),
@@ -51,7 +51,7 @@ TEST_F(MakerModel, WhereThereIsNoChannelAMessageAsksForOne) {
     EXPECT_TRUE(toasted("Setting added"));
 }
 
-TEST_F(MakerModel, BlocksGoAfterTheSelection) {
+TEST_F(MakerModel, BlocksAreInsertedAfterTheSelection) {
     open("");
     EXPECT_FALSE(plInsert("send"));
     EXPECT_TRUE(toasted("Add an event first"));
@@ -73,7 +73,7 @@ TEST_F(MakerModel, BlocksGoAfterTheSelection) {
     EXPECT_EQ(g_ped.selPath, (PlPath{0, 0, 1}));
 }
 
-TEST_F(MakerModel, EventsKeepTheirFoldsAndPlacesWhenAnotherComes) {
+TEST_F(MakerModel, EventsKeepTheirFoldsAndPositionsWhenOneIsAdded) {
     open("");
     g_ped.handlers.assign(39, plNew("on:join", ""));
     g_ped.folded = {0, 1, 3};
@@ -90,7 +90,7 @@ TEST_F(MakerModel, EventsKeepTheirFoldsAndPlacesWhenAnotherComes) {
     EXPECT_TRUE(toasted("40 events and functions at most."));
 }
 
-TEST_F(MakerModel, TheSelectionFollowsItsStackWhenEmptyOnesGo) {
+TEST_F(MakerModel, TheSelectionFollowsItsStackWhenEmptyOnesAreRemoved) {
     PlNode empty, full;
     full.body = {plNew("stop", "")};
     const std::pair<PlPath, PlPath> cases[] = {
@@ -104,7 +104,7 @@ TEST_F(MakerModel, TheSelectionFollowsItsStackWhenEmptyOnesGo) {
     }
 }
 
-TEST_F(MakerModel, OnlyFlatConditionsAreRows) {
+TEST_F(MakerModel, OnlyFlatConditionsAreShownAsRows) {
     auto over = [](const char* op, std::vector<PlCond> kids) { return PlCond{op, "", "", "", kids}; };
     PlCond leaf{"gt", "a", "b", "", {}}, negated = over("not", {leaf});
     for (const PlCond& cond : {leaf, negated, over("or", {leaf, negated}), over("and", std::vector(6, leaf))})

@@ -51,7 +51,7 @@ TEST_F(MakerPanels, VariablesShowTheirUsesAndTheValuesOfTheLastTest) {
     EXPECT_TRUE(has("best") && has("7"));
 }
 
-TEST_F(MakerPanels, VariablesAreFoundMadeRenamedAndUsed) {
+TEST_F(MakerPanels, VariablesCanBeFoundCreatedRenamedAndUsed) {
     show("Variables");
     tapTool("Show the first block that uses it", toolsOf("score"));
     EXPECT_EQ(g_ped.selPath, (PlPath{1, 0, 0, 0, 0}));
@@ -69,7 +69,7 @@ TEST_F(MakerPanels, VariablesAreFoundMadeRenamedAndUsed) {
     EXPECT_NE(program().find("guests = list()"), std::string::npos) << program();
 }
 
-TEST_F(MakerPanels, AChipGoesIntoTheHiddenBoxOfTheSelectedBlockElseToTheClipboard) {
+TEST_F(MakerPanels, AFillInGoesIntoTheLastFieldOfTheSelectedBlockOrToTheClipboard) {
     open(GAME);
     select({0, 0, 0});
     fill(FIELD_OPERAND_LONG, "Score: ");
@@ -108,7 +108,7 @@ TEST_F(MakerPanels, AChipGoesIntoTheHiddenBoxOfTheSelectedBlockElseToTheClipboar
     EXPECT_EQ(program(), undone);
 }
 
-TEST_F(MakerPanels, NonePassesItsScrollOffsetOn) {
+TEST_F(MakerPanels, EachPanelStartsAtItsTop) {
     resize(940, 640);
     const std::function<void()> waysOn[] = {
         [this] { plShowStartScreen(), frame(), click("Open the guide"); },
@@ -127,7 +127,7 @@ TEST_F(MakerPanels, NonePassesItsScrollOffsetOn) {
     }
 }
 
-TEST_F(MakerPanels, ATestSendsWhatThePanelShowsAndItsStepsLeadToTheBlocks) {
+TEST_F(MakerPanels, ATestSendsThePanelsValuesAndItsStepsSelectTheirBlocks) {
     open(GAME);
     select({1, 0, 1});
     tap("Test");
@@ -157,7 +157,7 @@ TEST_F(MakerPanels, ATestSendsWhatThePanelShowsAndItsStepsLeadToTheBlocks) {
     EXPECT_FALSE(has("visits-7"));
 }
 
-TEST_F(MakerPanels, StepsBelongToTheEventThatShowsAndEachHasItsRoom) {
+TEST_F(MakerPanels, StepsShowOnlyForTheirEventAndDoNotOverlap) {
     auto steps = [](const std::string& first) {
         return std::vector<Rec>{{{"k", "t"}, {"text", first}}, {{"k", "t"}, {"text", "Second"}}};
     };
@@ -177,7 +177,7 @@ TEST_F(MakerPanels, StepsBelongToTheEventThatShowsAndEachHasItsRoom) {
     EXPECT_GT(find("Second").value().top - find(wordy).value().top, wide);
 }
 
-TEST_F(MakerPanels, AFailedTestPointsAtItsBlock) {
+TEST_F(MakerPanels, AFailedTestLeadsToItsBlock) {
     show("Test");
     answer({{"steps", "0"}});
     EXPECT_TRUE(shows("It ran, but nothing visible happened"));
@@ -191,7 +191,7 @@ TEST_F(MakerPanels, AFailedTestPointsAtItsBlock) {
     EXPECT_TRUE(shows("Add an event first - then you can try it here"));
 }
 
-TEST_F(MakerPanels, WhatItCanDoIsWhatTheLastCheckSaid) {
+TEST_F(MakerPanels, CanDoShowsTheResultOfTheLastCheck) {
     open(GAME);
     g_ped.codeMode = true;
     frame();

@@ -8,7 +8,7 @@ struct GermanKeyboard { // "/" is Shift+7
 };
 } // namespace
 
-TEST(MakerTyping, APluginIsTypedBrokenMendedAndSaved) {
+TEST(MakerTyping, APluginCanBeTypedCorrectedAndSaved) {
     GermanKeyboard keyboard;
     Standin service;
     Standin::Id mira = service.addUser("mira");

@@ -39,7 +39,7 @@ TEST(PluginJsonValue, ReadsScalars) {
     }
 }
 
-TEST(PluginJsonValue, RefusesWhatIsBrokenOrTooDeep) {
+TEST(PluginJsonValue, RefusesInvalidAndTooDeepText) {
     PJ v;
     for (const char* text : {"", " ", "tru", "[1,]", "[1 2]", "[1", "{'a' 1}", "{1:2}", "{'a':1,}", "{'a':}", "{'a':1",
                              "'open", "'a\\", "'\\u12'", "\v1"})
@@ -48,7 +48,7 @@ TEST(PluginJsonValue, RefusesWhatIsBrokenOrTooDeep) {
     EXPECT_FALSE(pjRead(repeated("[", 61) + "1" + repeated("]", 61), v));
 }
 
-TEST(PluginJsonValue, KeepsOrderAndFindsTheFirstOfAName) {
+TEST(PluginJsonValue, KeepsTheOrderAndFindsTheFirstMemberOfAName) {
     PJ v;
     ASSERT_TRUE(pjRead(json("{ 'b' : [ 1 , 'x' ] , 'a':1, 'a':2 }"), v));
     ASSERT_EQ(v.members.size(), 3u);
@@ -82,7 +82,7 @@ TEST(PluginJsonForm, WritesTheWholeDocumentAndReadsItBack) {
 }
 
 // The compiler never creates such blocks, but the block editor does.
-TEST(PluginJsonForm, FillsInWhatUnfinishedBlocksLack) {
+TEST(PluginJsonForm, FillsInMissingOperandsOfUnfinishedBlocks) {
     auto when = [](PlCond cond) { return PlNode{.kind = "while", .cond = std::move(cond)}; };
     auto loop = [](std::string cond) { return "{'do':'while','cond':{'is':" + cond + "},'body':[]}"; };
     auto wait = [](const char* seconds) { return PlNode{"wait", {{"seconds", seconds}}}; };
@@ -114,7 +114,7 @@ TEST(PluginJsonForm, FillsInWhatUnfinishedBlocksLack) {
         EXPECT_EQ(plCodeJsonOf({}, {{"on", {{"on", "join"}}, {block}}}), withBlocks(expected));
 }
 
-TEST(PluginJsonForm, ReadsWhatItCanOfForeignText) {
+TEST(PluginJsonForm, ReadsWhatItCanOfUnknownJson) {
     auto first = [](const char* block) { return Document::read(withBlocks(block)).handlers.at(0).body.at(0); };
     EXPECT_EQ(first("{'do':'send','to':'anywhere','text':5}"), (PlNode{"send", {{"to", "here"}, {"text", "5"}}}));
     EXPECT_EQ(first("{'do':'dance','name':'n','key':null,'text':'t'}"), (PlNode{"dance", {{"name", "n"}}}));
@@ -131,7 +131,7 @@ TEST(PluginJsonForm, ReadsWhatItCanOfForeignText) {
     }
 }
 
-TEST(PluginJsonForm, TheLongestConditionInTheDeepestBlockOpensAgain) {
+TEST(PluginJsonForm, TheLongestConditionInTheDeepestBlockCanBeReadAgain) {
     for (std::string cond :
          {repeated("message contains \"x\" or ", 499) + "a == 1", repeated("not ", 499) + "a == 1"}) {
         Document d = Document::compiled("on message {" + repeated("if " + cond + " {", 10) + repeated("}", 11));

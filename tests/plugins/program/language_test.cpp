@@ -147,7 +147,7 @@ TEST(PluginLanguage, Conditions) {
     });
 }
 
-TEST(PluginLanguage, AValueKeepsItsQuotesWhereItsBareWordWouldMeanSomethingElse) {
+TEST(PluginLanguage, AValueKeepsItsQuotesIfTheBareWordWouldMeanSomethingElse) {
     for (std::string code :
          {R"(reply "1e5")", R"(reply "0x1F")", R"(reply "{var.yes}")", R"(reply "{var.false}")",
           R"(reply "{var.user}")", R"(reply "{username}")", R"(reply "{var.a}{var.b}")", R"(reply "\“hi\” \"\\")",
@@ -160,7 +160,7 @@ TEST(PluginLanguage, AValueKeepsItsQuotesWhereItsBareWordWouldMeanSomethingElse)
     }
 }
 
-TEST(PluginLanguage, AWholePluginWithItsNotesAndLines) {
+TEST(PluginLanguage, AWholePluginKeepsItsNotesAndLineNumbers) {
     Document d = Document::compiled(R"(#
 // Greets
 #
@@ -223,7 +223,7 @@ function greet {
     }
 }
 
-TEST(PluginLanguage, NotesStayWhereTheDocumentHasAPlaceForThem) {
+TEST(PluginLanguage, NotesAreKeptWhereBlocksCanHoldThem) {
     const std::string text = R"(# at a setting
 setting channel log "Log" # behind it
 # above
@@ -295,7 +295,7 @@ TEST(PluginLanguage, PrintsUnfinishedBlocks) {
 }
 
 // A fresh system has no locale with a decimal comma, so a minimal one is built.
-TEST(PluginLanguage, NumbersKeepTheirPointUnderADecimalComma) {
+TEST(PluginLanguage, NumbersKeepTheirPointInALocaleWithADecimalComma) {
     std::string dir = testing::TempDir() + "quorvel-locale-XXXXXX";
     ASSERT_TRUE(mkdtemp(dir.data()));
     std::ofstream(dir + "/letters") << "<code_set_name> ANSI_X3.4-1968\nCHARMAP\n<U002C> \\x2c\nEND CHARMAP\n";

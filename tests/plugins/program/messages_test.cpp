@@ -186,7 +186,7 @@ TEST(PluginMessages, OfConditions) {
     });
 }
 
-TEST(PluginMessages, AFailedCompileChangesNothingAndAGoodOneReplacesAll) {
+TEST(PluginMessages, AFailedCompilationChangesNothingAndAGoodOneReplacesAll) {
     Document d = Document::compiled("setting text a \"A\" on join { stop }"), before = d;
     EXPECT_FALSE(plCompile("setting text b \"B\" on leave {} on", d.settings, d.handlers, d.err, d.line));
     EXPECT_EQ(d.settings, before.settings);

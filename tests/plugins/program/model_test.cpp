@@ -5,7 +5,7 @@
 
 using Names = std::vector<std::string>;
 
-TEST(PluginModel, APathLeadsToOneNodeOrToNone) {
+TEST(PluginModel, APathFindsOneNodeOrNone) {
     std::vector<PlNode> handlers{{"on", {}, {{"stop"}, {"if", {}, {{"then"}}, {{"otherwise"}}}}}, {"second"}};
     std::vector<PlNode> drafts{{"stack", {}, {{"loose"}}}};
     const std::pair<std::vector<int>, const char*> cases[] = {{{0}, "on"},
@@ -29,7 +29,7 @@ TEST(PluginModel, APathLeadsToOneNodeOrToNone) {
     }
 }
 
-TEST(PluginNames, AreFoundInTheOrderOfFirstUseAndAListIsNoVariable) {
+TEST(PluginNames, AreListedInTheOrderOfFirstUseWithListsApart) {
     Document d = Document::compiled(R"(
         on join { names = 1  save "k" = 1  best = scores.get(1)
                   if 1 == 1 { for i = 1 to 2 { best += 1 } } else { for each n in names { add 1 to "k" } }  helper }

@@ -86,7 +86,7 @@ double cpuSecondsOf(Work work) {
 
 } // namespace
 
-TEST(PluginTrips, GeneratedPluginsKeepTheirMeaningAndSettleAfterOneTrip) {
+TEST(PluginTrips, GeneratedPluginsKeepTheirMeaningThroughTextAndJson) {
     Generator generate;
     for (int i = 0; i < 1000; i++) {
         std::string code = generate.of('P');
@@ -102,7 +102,7 @@ TEST(PluginTrips, GeneratedPluginsKeepTheirMeaningAndSettleAfterOneTrip) {
     }
 }
 
-TEST(PluginTrips, DamagedInputEndsWithAMessageOrADocument) {
+TEST(PluginTrips, DamagedInputGivesAMessageOrADocument) {
     Generator generate;
     for (int i = 0; i < 100; i++) {
         std::string code = generate.of('P'), json = Document::compiled(code).json();

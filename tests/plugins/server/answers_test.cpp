@@ -32,7 +32,7 @@ struct MakersAnswers : Maker {
 
 } // namespace
 
-TEST_F(MakersAnswers, WhatWasSentIsSavedAndNotWhatWasEditedMeanwhile) {
+TEST_F(MakersAnswers, EditsMadeDuringASaveStayUnsaved) {
     open(HELLO);
     saveAndClose();
     edit("Later");
@@ -61,7 +61,7 @@ TEST_F(MakersAnswers, ASaveThatIsAnsweredAfterMinutesCounts) {
     EXPECT_EQ(closed, 1);
 }
 
-TEST_F(MakersAnswers, ALateAnswerLeavesTheNextPluginAlone) {
+TEST_F(MakersAnswers, ALateAnswerDoesNotAffectTheNextPlugin) {
     for (bool refused : {false, true}) {
         open(HELLO);
         plSave();
@@ -84,7 +84,7 @@ TEST_F(MakersAnswers, ALateAnswerLeavesTheNextPluginAlone) {
     EXPECT_FALSE(g_ped.open);
 }
 
-TEST_F(MakersAnswers, ALateCheckOrTestLeavesTheNextPluginAlone) {
+TEST_F(MakersAnswers, ALateCheckOrTestDoesNotAffectTheNextPlugin) {
     for (bool refused : {false, true}) {
         for (int plugins = 0; plugins < 2; plugins++) {
             open(HELLO);
@@ -109,7 +109,7 @@ TEST_F(MakersAnswers, ALateCheckOrTestLeavesTheNextPluginAlone) {
     EXPECT_FALSE(g_ped.testing);
 }
 
-TEST_F(MakersAnswers, NothingWaitsForWhatWasRefusedOrLost) {
+TEST_F(MakersAnswers, NothingWaitsAfterARefusalOrALostConnection) {
     for (std::string end : {"refused", "lost", "maintenance"}) {
         SCOPED_TRACE(end);
         open(HELLO);
@@ -141,7 +141,7 @@ TEST_F(MakersAnswers, NothingWaitsForWhatWasRefusedOrLost) {
     }
 }
 
-TEST_F(MakersAnswers, MyPluginsOpensWhatWasSavedLastBeforeTheListHasComeAnew) {
+TEST_F(MakersAnswers, MyPluginsOpensTheLastSavedVersionBeforeTheListIsUpdated) {
     open(HELLO);
     const Rec old{{"code", plJson()}, {"latest", "2"}, {"public", "1"}};
     Rec first = old, second = old;
@@ -174,7 +174,7 @@ TEST_F(MakersAnswers, MyPluginsOpensWhatWasSavedLastBeforeTheListHasComeAnew) {
     }
 }
 
-TEST_F(MakersAnswers, AnotherDevicesVersionIsOpenedAndNotReplacedUnasked) {
+TEST_F(MakersAnswers, ANewerVersionFromAnotherDeviceIsNotReplacedWithoutAQuestion) {
     auto has = [this](const char* version, const std::string& text) {
         const std::string code = R"({"handlers":[{"on":"command","name":"hello","do":[{"do":"reply","text":")";
         receive("pl_mine",
@@ -229,7 +229,7 @@ TEST_F(MakersAnswers, DiscardedWorkIsGone) {
     EXPECT_FALSE(plDirty());
 }
 
-TEST_F(MakersAnswers, ARefusedCheckIsMadeAgain) {
+TEST_F(MakersAnswers, ARefusedCheckIsRepeated) {
     open(HELLO, 5);
     plSendCheck();
     receive("pl_checked", {{{"err", "Wrong"}}});
@@ -244,7 +244,7 @@ TEST_F(MakersAnswers, ARefusedCheckIsMadeAgain) {
     EXPECT_TRUE(shows("No problems"));
 }
 
-TEST_F(MakersAnswers, WhatWasMeantForOnePluginDoesNotReachTheNext) {
+TEST_F(MakersAnswers, InputForOnePluginDoesNotReachTheNext) {
     const std::function<void()> acts[] = {
         [this] { click("My plugins"); },                     // a menu
         [this] { press(middle(*find("Reply", g_plView))); }, // a drag
@@ -271,7 +271,7 @@ TEST_F(MakersAnswers, WhatWasMeantForOnePluginDoesNotReachTheNext) {
     }
 }
 
-TEST_F(MakersAnswers, ErrorsPointAtTheirBlockAndAFailedTestKeepsTheLastValues) {
+TEST_F(MakersAnswers, ErrorsNameTheirBlockAndAFailedTestKeepsTheLastValues) {
     open(HELLO);
     g_ped.handlers[0].body[0].args["__line"] = "2";
     for (auto [at, line] : {std::pair{"0/0/0", 2}, {"0/0/1", 0}, {"10000/0/0", 0}, {"", 0}}) {

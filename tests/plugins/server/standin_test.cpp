@@ -53,7 +53,7 @@ struct PluginService : testing::Test {
 
 } // namespace
 
-TEST_F(PluginService, TheCheckTellsWhatAPluginCanDoAndWhereItIsWrong) {
+TEST_F(PluginService, TheCheckReturnsAbilitiesAndThePositionOfAnError) {
     const struct {
         const char *code, *caps, *error, *at;
     } cases[] = {
@@ -84,7 +84,7 @@ TEST_F(PluginService, TheCheckTellsWhatAPluginCanDoAndWhereItIsWrong) {
     }
 }
 
-TEST_F(PluginService, ATestSaysWhatWouldHappen) {
+TEST_F(PluginService, ATestDescribesWhatWouldHappen) {
     const struct {
         const char *body, *text, *shown;
     } cases[] = {
@@ -108,7 +108,7 @@ TEST_F(PluginService, ATestSaysWhatWouldHappen) {
     EXPECT_EQ(rg(odd.records.back(), "at"), "0/0/1");
 }
 
-TEST_F(PluginService, ATestTellsListsFromTexts) {
+TEST_F(PluginService, ATestDistinguishesListsFromTexts) {
     EXPECT_EQ(test("on join {\nl = list(\"a,b\")\nt = \"a, b\"\n}").g("vars"), R"({"l":"\u001ea, b","t":"a, b"})");
 }
 
@@ -141,7 +141,7 @@ TEST_F(PluginService, EveryTemplateRuns) {
     }
 }
 
-TEST_F(PluginService, WhatNeverEndsIsStopped) {
+TEST_F(PluginService, EndlessLoopsAreStopped) {
     for (const char* code :
          {"function f {\ncall f\n}\non join {\n}", "on join {\nrepeat 100 {\nrepeat 100 {\nrepeat 100 {\n}\n}\n}\n}",
           "on join {\nx = \"ab\"\nrepeat 100 {\nwhile 1 == 1 {\nx = repeat(x, 100)\n}\n}\n}"}) {
@@ -192,7 +192,7 @@ TEST_F(PluginService, AnInstalledPluginActsAndRemembers) {
     EXPECT_EQ(log.find("kelp"), log.npos);
 }
 
-TEST_F(PluginService, AVersionThatCanDoMoreWaitsAndADeletedPluginStays) {
+TEST_F(PluginService, AVersionWithNewAbilitiesNeedsApprovalAndADeletedPluginStaysInstalled) {
     std::string pid = install("on command v \"\" {\nreply \"one\"\n}");
     maker.send(
         pkt("pl_save", {{"pid", pid}, {"name", "Mine"}, {"code", json("on command v \"\" {\nreply \"two\"\n}")}}));

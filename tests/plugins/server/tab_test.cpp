@@ -85,7 +85,7 @@ struct PluginsTab : MainWindow {
 
 } // namespace
 
-TEST_F(PluginsTab, FollowsItsOwnServerAlsoUnderAQuestion) {
+TEST_F(PluginsTab, UpdatesOnlyForItsOwnServerAlsoBelowAQuestion) {
     EXPECT_EQ(requests(), "pl_server gid=7; pl_mine");
     answer("pl_server", {{{"gid", "8"}}, plugin(1, "Stranger")});
     EXPECT_TRUE(shows("Loading…"));
@@ -108,7 +108,7 @@ TEST_F(PluginsTab, FollowsItsOwnServerAlsoUnderAQuestion) {
     EXPECT_EQ(requests(), "pl_server gid=7");
 }
 
-TEST_F(PluginsTab, AClickOnAnOldFrameMeansThePluginThatWasPainted) {
+TEST_F(PluginsTab, AClickActsOnThePluginThatWasPaintedThere) {
     serverHas({plugin(1, "Dice"), plugin(2, "Tides")});
     const Action remove = g_mainCtx.hits.at(size_t(hitIndexAt(middle(*find("Remove"))))).click;
     receive("pl_server", {{{"gid", "7"}}, plugin(3, "Other")});
@@ -119,7 +119,7 @@ TEST_F(PluginsTab, AClickOnAnOldFrameMeansThePluginThatWasPainted) {
     EXPECT_EQ(requests(), "pl_uninstall iid=2");
 }
 
-TEST_F(PluginsTab, BannersHangOnWhatTheRecordSays) {
+TEST_F(PluginsTab, BannersFollowTheRecord) {
     const struct {
         Rec fields;
         bool update, resume;
@@ -145,7 +145,7 @@ TEST_F(PluginsTab, ARefusalEndsTheLoading) {
     EXPECT_TRUE(find("Not for you.", {0, 0, g_W, 200}));
 }
 
-TEST_F(PluginsTab, ConsentToOneUpdateIsNoConsentToTheNext) {
+TEST_F(PluginsTab, ConsentCountsForOneUpdateOnly) {
     serverHas({plugin(1, "Dice", {{"latest", "2"}, {"newcaps", "send,react"}})});
     click("Review update");
     consent();
@@ -161,7 +161,7 @@ TEST_F(PluginsTab, ConsentToOneUpdateIsNoConsentToTheNext) {
     EXPECT_FALSE(find("Approve update"));
 }
 
-TEST_F(PluginsTab, SaysWhatAPluginCanDo) {
+TEST_F(PluginsTab, ListsTheAbilitiesOfAPlugin) {
     serverHas({plugin(1, "A",
                       {{"caps", "send,cmd:a,Send,role+:paints,role-:role,role+:gone,cmd:b"}, {"settings", ALL_KINDS}}),
                plugin(2, "B", {{"caps", "teleport,,"}})});
@@ -172,7 +172,7 @@ TEST_F(PluginsTab, SaysWhatAPluginCanDo) {
     EXPECT_LT(find("Add the commands /a, /b")->top, find("Send messages as the plugin")->top);
 }
 
-TEST_F(PluginsTab, ValuesHaveNames) {
+TEST_F(PluginsTab, ValuesAreShownByName) {
     for (int id = 1; id <= 5; id++) addRole(id, std::string(1, char('a' + id - 1)).c_str(), id);
     const struct {
         const char *type, *value;
@@ -227,7 +227,7 @@ TEST_F(PluginsTab, NothingIsAddedWithoutConsentAndOnlyHarmlessRolesAreOffered) {
     EXPECT_EQ(requests(), "");
 }
 
-TEST_F(PluginsTab, WhatIHaveNotTouchedFollowsAnotherAdministrator) {
+TEST_F(PluginsTab, UnchangedSettingsFollowAnotherAdministrator) {
     for (int id : {12, 13, 14}) addRole(id, "Paint", id);
     g_channels[71].gid = 7;
     auto has = [this](const char* values, const char* settings = ALL_KINDS) {
@@ -248,7 +248,7 @@ TEST_F(PluginsTab, WhatIHaveNotTouchedFollowsAnotherAdministrator) {
     EXPECT_EQ(requests(), R"(pl_config iid=1 values={"word":"mine","more":"1"})");
 }
 
-TEST_F(PluginsTab, WhoTypesInASettingGoesOnThereWhenAnUpdateMovesIt) {
+TEST_F(PluginsTab, TypingContinuesInASettingThatAnUpdateMoves) {
     const std::string word = R"({"key":"word","type":"text","label":"Word"})";
     auto has = [this](const std::string& settings) {
         serverHas({plugin(1, "Dice", {{"settings", "[" + settings + "]"}})});
@@ -282,7 +282,7 @@ TEST_F(PluginsTab, AnAnswerClosesOnlyTheFormThatWasSent) {
     EXPECT_TRUE(find("Browse plugins"));
 }
 
-TEST_F(PluginsTab, SettingsWithoutAnInputKeepTheirValues) {
+TEST_F(PluginsTab, SettingsWithoutAFieldKeepTheirValues) {
     resize(1400, 1800);
     std::string settings, values, expected;
     for (int i = 0; i < 20; i++) {
@@ -325,7 +325,7 @@ TEST_F(PluginsTab, TheLibraryOffersPrivatePluginsAndReportsOnlyThoseOfOthers) {
     EXPECT_EQ(requests(), "pl_report pid=4 reason=Scam or misleading");
 }
 
-TEST_F(PluginsTab, StorageIsLinkedAndTheSecretDoesNotStay) {
+TEST_F(PluginsTab, StorageIsLinkedAndItsSecretIsCleared) {
     serverHas({});
     EXPECT_FALSE(find("Link my storage")) << "for the owner only";
     serverHas({}, {{"owner", "1"}});
@@ -355,7 +355,7 @@ TEST_F(PluginsTab, StorageIsLinkedAndTheSecretDoesNotStay) {
     EXPECT_TRUE(find("Working…"));
 }
 
-TEST_F(PluginsTab, ALostConnectionBlocksNothingAndWhatIsOpenIsAskedForAgain) {
+TEST_F(PluginsTab, AfterALostConnectionOpenPagesAreRequestedAgain) {
     serverHas({}, {{"owner", "1"}});
     click("Link my storage");
     click("Check and link");
@@ -374,7 +374,7 @@ TEST_F(PluginsTab, ALostConnectionBlocksNothingAndWhatIsOpenIsAskedForAgain) {
     EXPECT_EQ(requests(), "pl_server gid=7; pl_library q=");
 }
 
-TEST_F(PluginsTab, TakesAnyTextOfOtherPeople) {
+TEST_F(PluginsTab, AcceptsAnyTextOfOtherUsers) {
     std::string word(3000, 'W'), lines;
     for (int i = 0; i < 300; i++) lines += "🦜 \xFF\n";
     for (const std::string& settings :

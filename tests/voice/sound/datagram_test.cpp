@@ -22,7 +22,7 @@ struct Datagrams : testing::Test {
 
 } // namespace
 
-TEST_F(Datagrams, OnlyWellFormedCredentialsAreTaken) {
+TEST_F(Datagrams, OnlyWellFormedCredentialsAreAccepted) {
     EXPECT_EQ(credentials.token, "\0\xFF\x10"s);
     for (std::string token : {"", "abc", "0g", "-1", "0x", " 1"})
         EXPECT_FALSE(Credentials::fromHex(token, KEY)) << token;
@@ -30,7 +30,7 @@ TEST_F(Datagrams, OnlyWellFormedCredentialsAreTaken) {
         EXPECT_FALSE(Credentials::fromHex("ab", key)) << key;
 }
 
-TEST_F(Datagrams, CarryVoiceBothWaysUnreadably) {
+TEST_F(Datagrams, CarryVoiceEncryptedBothWays) {
     const std::string sent = route.voice(0x01020304, "opus");
     EXPECT_EQ(sent.find("opus"), std::string::npos);
     EXPECT_EQ(service.open(sent), "\1\1\2\3\4opus"s);
@@ -40,7 +40,7 @@ TEST_F(Datagrams, CarryVoiceBothWaysUnreadably) {
     EXPECT_EQ(std::tuple(came->uid, came->sequence, came->frame), std::tuple(0x102, 0xFF000007, "opus"));
 }
 
-TEST_F(Datagrams, ForgedCutAndReflectedOnesAreNotHeardAndSpoilNothing) {
+TEST_F(Datagrams, ForgedTruncatedAndReflectedDatagramsAreIgnored) {
     const std::string genuine = voice();
     for (size_t i = 0; i < genuine.size(); i++) {
         std::string forged = genuine;
@@ -55,7 +55,7 @@ TEST_F(Datagrams, ForgedCutAndReflectedOnesAreNotHeardAndSpoilNothing) {
     EXPECT_TRUE(heard(genuine));
 }
 
-TEST_F(Datagrams, EachIsHeardOnceInAnyOrderWithinTheNewest64) {
+TEST_F(Datagrams, EachIsAcceptedOnceInAnyOrderWithinTheNewest64) {
     std::vector<std::string> sent;
     for (int i = 0; i < 70; i++) sent.push_back(voice());
     EXPECT_TRUE(heard(sent[0]));
@@ -67,13 +67,13 @@ TEST_F(Datagrams, EachIsHeardOnceInAnyOrderWithinTheNewest64) {
     EXPECT_TRUE(heard(sent[68]));
 }
 
-TEST_F(Datagrams, NoCounterComesTwiceWhenTheSameKeyIsGivenAgain) {
+TEST_F(Datagrams, NoCounterIsUsedTwiceWithTheSameKey) {
     std::set<std::string> heads;
     for (int i = 0; i < 200; i++) heads.insert(UdpRoute(credentials).hello(0).substr(0, 3 + 8));
     EXPECT_EQ(heads.size(), 200u);
 }
 
-TEST_F(Datagrams, WhoTalksSoonDoubtsARouteThatNoLongerAnswers) {
+TEST_F(Datagrams, WhileTalkingARouteIsDoubtfulSoonAfterItsLastAnswer) {
     route.hello(0);
     route.take(answer(), 10);
     EXPECT_EQ(route.nextHello(true), 500);

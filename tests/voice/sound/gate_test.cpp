@@ -28,7 +28,7 @@ TEST(Gate, StaysOpenAfterSpeechAndAfterTheKey) {
     EXPECT_EQ(framesOpen([&] { return gate.byKey(false); }), 1);
 }
 
-TEST(Gate, AMicrophoneThatRestsOffCentreIsSilentAndALoudOneDoesNotWrap) {
+TEST(Gate, AConstantOffsetIsSilentAndALoudSignalDoesNotWrap) {
     Preamp preamp;
     Samples frame;
     for (int i = 0; i < 10; i++) preamp.apply(frame = Samples(FRAME, 2000), 1);
@@ -40,7 +40,7 @@ TEST(Gate, AMicrophoneThatRestsOffCentreIsSilentAndALoudOneDoesNotWrap) {
     EXPECT_EQ(frame.back(), 32767);
 }
 
-TEST(Gate, TheMainsHumUnheardAndADeepVoiceDoesNot) {
+TEST(Gate, MainsHumIsFilteredAndADeepVoiceIsNot) {
     for (const auto& [hertz, from, to] :
          {std::tuple{50, -90, -65}, {60, -90, -60}, {120, -47, -44}, {1000, -46, -44}}) {
         Ear ear;

@@ -55,7 +55,7 @@ const double CLEAN_MS = 37; // the frame itself, the wait for the next block, th
 
 } // namespace
 
-TEST(Jitter, EveryFrameIsHeardAtOnceWhateverItsNumber) {
+TEST(Jitter, FramesPlayWithoutDelayWhateverTheirNumbers) {
     const struct {
         const char* what;
         uint32_t first;
@@ -92,7 +92,7 @@ TEST(Jitter, DriftingClocksChangeNothing) {
     }
 }
 
-TEST(Jitter, FollowsTheNetworkUpAndDown) {
+TEST(Jitter, TheDelayFollowsTheNetworkUpAndDown) {
     Talk talk;
     talk.says(900, 0);
     talk.frames = spoilt(talk.frames, 0, 60, 10000);
@@ -104,7 +104,7 @@ TEST(Jitter, FollowsTheNetworkUpAndDown) {
     EXPECT_LE(delays.back(), CLEAN_MS);
 }
 
-TEST(Jitter, WhatComesByTwoWaysIsHeardOnce) {
+TEST(Jitter, FramesThatArriveOnTwoRoutesPlayOnce) {
     Talk talk;
     talk.says(400, 0);
     for (size_t n = 100; n < 250; n++) {
@@ -115,7 +115,7 @@ TEST(Jitter, WhatComesByTwoWaysIsHeardOnce) {
     EXPECT_EQ(talk.silentMs, 0);
 }
 
-TEST(Jitter, WhatAStalledSessionDeliversLateIsHeardAndCaughtUpWith) {
+TEST(Jitter, FramesFromAStalledSessionPlayAndTheDelayIsCaughtUp) {
     Talk talk;
     talk.says(600, 0);
     for (size_t n = 100; n < 125; n++) talk.frames[n].ms = talk.frames[125].ms;
@@ -125,7 +125,7 @@ TEST(Jitter, WhatAStalledSessionDeliversLateIsHeardAndCaughtUpWith) {
     EXPECT_LE(delays.back(), CLEAN_MS);
 }
 
-TEST(Jitter, AStallOfMyOwnLoudspeakersIsNotTakenForJitter) {
+TEST(Jitter, AStallOfTheLoudspeakersDoesNotCountAsJitter) {
     Talk talk; // the listener's clock stands still for 80 ms, while four frames arrive
     talk.says(100, 0).pauses(-80).says(100, 100);
     for (size_t n = 100; n < 104; n++) talk.frames[n].ms = talk.frames[99].ms;
@@ -133,7 +133,7 @@ TEST(Jitter, AStallOfMyOwnLoudspeakersIsNotTakenForJitter) {
     EXPECT_EQ(talk.silentMs, 0);
 }
 
-TEST(Jitter, AfterAHaltOfManySecondsTheVoiceIsOnTimeWithinOne) {
+TEST(Jitter, AfterAStallOfManySecondsTheVoiceIsOnTimeWithinOneSecond) {
     for (double step : {0, 1}) { // the network delivers the waiting frames all together, or one by one
         Talk talk;
         talk.says(100, 0).pauses(-8000).says(700, 100);
@@ -178,7 +178,7 @@ TEST(Jitter, TheFirstSyllableAfterAPauseIsWhole) {
 
 // ---- the mixer ----
 
-TEST(Mixer, AddsEveryoneAtHisVolumeAndKnowsWhoSpeaks) {
+TEST(Mixer, AddsEachVoiceAtItsVolumeAndKnowsWhoSpeaks) {
     Mixer mixer;
     mixer.addVoiceFrame(1, 7, marked(1000));
     mixer.addVoiceFrame(2, std::nullopt, marked(30000));
@@ -202,7 +202,7 @@ TEST(Mixer, AddsEveryoneAtHisVolumeAndKnowsWhoSpeaks) {
     EXPECT_FALSE(mixer.speaking(1));
 }
 
-TEST(Mixer, AThousandSpeakersWithAnyBytesLeaveRoomForTheNext) {
+TEST(Mixer, AThousandSpeakersWithRandomBytesLeaveRoomForTheNext) {
     std::minstd_rand dice;
     Mixer mixer;
     auto block = [&] {
