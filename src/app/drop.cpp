@@ -115,8 +115,8 @@ static std::vector<Place> moveCategory(const std::vector<Place>& order, long lon
 
 static std::vector<Place> moveChannel(const std::vector<Place>& order, long long dragged, long long target) {
     std::vector<Place> places = order;
-    const auto held = std::ranges::find(places, dragged, &Place::first);
-    const Place old = held == places.end() ? Place() : *held;
+    const auto found = std::ranges::find(places, dragged, &Place::first);
+    const Place old = found == places.end() ? Place() : *found;
     std::erase_if(places, [dragged](const Place& place) { return place.first == dragged; });
     auto at = target ? std::ranges::find(places, target, &Place::first) : places.end();
     long long parent = 0;

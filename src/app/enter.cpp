@@ -83,7 +83,7 @@ static bool isAccidental(int vk, bool held, unsigned at) {
 static bool g_changeExpected = true; // the user was waiting for the last change of the target
 static bool g_ignoresTyping = false; // keys do nothing until the user pauses or clicks
 
-static bool typesOn(unsigned at) {
+static bool keepsTyping(unsigned at) {
     constexpr int PAUSE_MS = 1000;
     return g_ignoresTyping && int(at - g_wroteAt) < PAUSE_MS;
 }
@@ -91,14 +91,14 @@ static bool typesOn(unsigned at) {
 void keyTargetChanged(bool expected) {
     g_keyTargetChangedAt = GetTickCount();
     g_keysAtChange = g_keysPressed;
-    g_changeExpected = expected && !typesOn(g_keyTargetChangedAt);
+    g_changeExpected = expected && !keepsTyping(g_keyTargetChangedAt);
 }
 
 // True if the key is meant for what had the keyboard before.
 static bool isForOldTarget(unsigned at) {
     constexpr int UNSEEN_MS = 1500;
-    const bool looksUp = g_changeExpected || int(g_pressedAt - g_keyTargetChangedAt) > 0;
-    g_ignoresTyping = !looksUp && (int(at - g_keyTargetChangedAt) < UNSEEN_MS || typesOn(at));
+    const bool hasNoticed = g_changeExpected || int(g_pressedAt - g_keyTargetChangedAt) > 0;
+    g_ignoresTyping = !hasNoticed && (int(at - g_keyTargetChangedAt) < UNSEEN_MS || keepsTyping(at));
     return g_ignoresTyping;
 }
 

@@ -74,11 +74,11 @@ void abandonPress() {
 static void release(POINT p) {
     if (!g_mainCtx.mouseDown) return; // the press did not count
     const DragState drag = std::exchange(g_drag, {});
-    const bool follows = g_mainCtx.pressed.drag && !drag.kind; // a slider or a scrollbar has no click
+    const bool isSlider = g_mainCtx.pressed.drag && !drag.kind; // or a scrollbar: it has no click
     // If a dragged row is back in its place, it has been clicked, although the pointer may have slipped off it.
     const bool slipped = drag.active && overDropList(drag) && !finishDrag(drag) && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
-    if (!follows && (slipped || !drag.active)) runIn(g_mainCtx, click);
+    if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();
@@ -109,8 +109,8 @@ static void wheel(POINT p, int delta) {
 }
 
 static HCURSOR cursorAt(POINT p) {
-    bool still = g_streamFs && GetTickCount() - g_fsMoveAt >= STREAM_CONTROLS_MS && g_mo.kind == Mo::None;
-    if (still) return nullptr; // hidden, like the controls of the share
+    bool hidden = g_streamFs && GetTickCount() - g_fsMoveAt >= STREAM_CONTROLS_MS && g_mo.kind == Mo::None;
+    if (hidden) return nullptr; // like the controls of the share
     int i = hitIndexAt(g_mainCtx, p);
     const wchar_t* shape = IDC_ARROW;
     if (i >= 0) {

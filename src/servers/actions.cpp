@@ -126,7 +126,7 @@ void openDm(long long uid, bool call) {
     if (cid != g_selChan) letEditsWait(cid); // the user wants to write something new
     selectChannel(cid);
     if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", 0));
-    if (call && isKnown(uid)) joinVoice(cid, false);
+    if (call && accountExists(uid)) joinVoice(cid, false);
 }
 
 void closeDm(long long cid) {

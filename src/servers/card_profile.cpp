@@ -116,7 +116,7 @@ void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
 int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
-    const bool writable = uid != g_me.id && isKnown(uid);
+    const bool writable = uid != g_me.id && accountExists(uid);
     // A click anywhere on the card selects the message box: it moves when the profile arrives, and after a click beside
     // it the composer would get the text.
     if (writable) hit(rc, [ov] { focusCardBox(ov); });

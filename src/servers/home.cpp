@@ -225,7 +225,7 @@ void friendRequestRow(int x, int y, int w, long long uid) {
     avatar(x + px(16), y + px(4), px(40), uid, wname(uid), ustatus(uid), C.raised);
     int tx = x + px(68), end = x + w - px(252);
     txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[FONT_BODY_STRONG], C.text);
-    if (isKnown(uid)) {
+    if (accountExists(uid)) {
         txt(handleOf(uid), {tx, y + px(24), end, y + px(42)}, F[FONT_CAPTION], C.textMuted);
         button({x + w - px(206), y + px(6), x + w - px(114), y + px(42)}, L"Accept", BtnKind::Success,
                [uid] { sendFriend("friend_accept", uid); });
@@ -260,7 +260,7 @@ struct CardButtons {
 };
 
 void cardButtons(CardButtons at, long long uid, const std::string& state) {
-    const bool known = isKnown(uid);
+    const bool known = accountExists(uid);
     if (state == "friend") {
         if (known) at.add(L"Call", Ic::Phone, GREEN, [uid] { openDm(uid, true); });
         else at.add(L"Remove friend", Ic::X, 0, [uid] { sendFriend("friend_remove", uid); });

@@ -68,7 +68,7 @@ void conversationRows(Rows& rows, long long cid, long long peer) {
     readRows(rows, cid);
     rows.push_back(MI(L"Close DM", Ic::X, [peer] { closeDm(conversationWith(peer)); }));
     rows.push_back(MI(L"Profile", Ic::User, [peer] { showProfile(peer, 0); }));
-    if (isKnown(peer)) rows.push_back(MI(L"Call", Ic::Phone, [peer] { openDm(peer, true); }));
+    if (accountExists(peer)) rows.push_back(MI(L"Call", Ic::Phone, [peer] { openDm(peer, true); }));
 }
 
 void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool invite) {

@@ -27,7 +27,7 @@ void addFriend(long long uid) { sendOrToast(Pkt("friend_add").s("username", U(us
 
 void friendRow(Rows& rows, long long uid) {
     const std::string& state = friendOf(uid);
-    if (!isKnown(uid) && state != "friend") return;
+    if (!accountExists(uid) && state != "friend") return;
     if (state.empty() && !usernameOf(uid).empty())
         rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
     else if (state == "friend") rows.push_back(MI(L"Remove friend", Ic::X, [uid] { send("friend_remove", uid); }));
@@ -123,7 +123,7 @@ void unban(long long gid, long long uid) {
 void moderationRows(Rows& rows, long long gid, long long uid) {
     if (topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
     long long rights = permsOf(gid, g_me.id);
-    bool known = isKnown(uid), mayMute = known && rights & Perm::MuteMembers;
+    bool known = accountExists(uid), mayMute = known && rights & Perm::MuteMembers;
     bool mayKick = rights & Perm::Kick, mayBan = rights & Perm::Ban;
     const Member& member = memberOf(gid, uid);
     bool muted = member.mu > serviceNow(), banned = member.lk, mayRemove = mayKick || mayBan;
@@ -176,7 +176,7 @@ void reportUser(long long uid) {
 }
 
 void blockAndReportRows(Rows& rows, long long uid) {
-    const bool known = isKnown(uid), blocked = friendOf(uid) == "blocked";
+    const bool known = accountExists(uid), blocked = friendOf(uid) == "blocked";
     if (known || blocked) rows.push_back(menuSeparator());
     if (blocked) rows.push_back(MI(L"Unblock", Ic::Ban, [uid] { send("friend_remove", uid); }));
     if (!known) return;
@@ -197,7 +197,7 @@ void showProfile(long long uid, long long gid) {
 }
 
 void memberMenu(long long gid, long long uid) {
-    bool me = uid == g_me.id, known = isKnown(uid);
+    bool me = uid == g_me.id, known = accountExists(uid);
     if (!g_users.count(uid)) needProfile(uid, gid); // the dialogs show the name
     Rows rows{MI(L"Profile", Ic::User, [=] { showProfile(uid, gid); })};
     if (!me && (known || conversationWith(uid)))

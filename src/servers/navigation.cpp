@@ -36,7 +36,8 @@ static void show(long long cid) {
     g_contentTick = ptick();
     if (g_channels.count(cid)) {
         const Channel channel = channelOf(cid);
-        if (channel.kind == CH_DM && !isKnown(channel.peer)) askProfile(channel.peer, 0); // a refusal may have passed
+        if (channel.kind == CH_DM && !accountExists(channel.peer))
+            askProfile(channel.peer, 0); // a refusal may have passed
         g_selGuild = channel.gid;
         if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
         loadNewest(cid);

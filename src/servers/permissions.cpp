@@ -49,7 +49,7 @@ long long permsOf(long long gid, long long uid) {
 long long chanPerms(long long cid) {
     const Channel& c = channelOf(cid);
     if (c.kind != CH_DM) return c.perms;
-    return isKnown(c.peer) ? Perm::Direct : Perm::ReadHistory;
+    return accountExists(c.peer) ? Perm::Direct : Perm::ReadHistory;
 }
 
 bool canIn(long long cid, long long mask) { return (chanPerms(cid) & mask) != 0; }

@@ -153,7 +153,7 @@ private:
 
     // ---- finding the closing marker ----
 
-    enum Mark { Tick, Bars, Stars, Lines, Waves, StarEnd, LineEnd, MarkCount };
+    enum Mark { Tick, Bars, Stars, Underscores, Tildes, StarEnd, UnderscoreEnd, MarkCount };
 
     // True for the asterisks in 3*4 and 2**8, which are no markup.
     bool multiplies(size_t p) const {
@@ -171,8 +171,8 @@ private:
         case Tick: return t[p] == L'`';
         case Bars: return twice(L'|');
         case Stars: return twice(L'*');
-        case Lines: return twice(L'_');
-        case Waves: return twice(L'~');
+        case Underscores: return twice(L'_');
+        case Tildes: return twice(L'~');
         case StarEnd: return closes(L'*') && !multiplies(p);
         default: return closes(L'_');
         }
@@ -232,7 +232,8 @@ private:
             wchar_t c;
             Mark mark;
             uint32_t flag;
-        } PAIRS[] = {{L'*', Stars, RtFlag::Bold}, {L'_', Lines, RtFlag::Underline}, {L'~', Waves, RtFlag::Strike}};
+        } PAIRS[] = {
+            {L'*', Stars, RtFlag::Bold}, {L'_', Underscores, RtFlag::Underline}, {L'~', Tildes, RtFlag::Strike}};
         for (const auto& p : PAIRS) {
             size_t end = enclosed(p.c, p.mark);
             if (!end) continue;
@@ -247,7 +248,7 @@ private:
         if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1]) || multiplies(i)) return false;
         if (c == L'_' && i > in_.begin && isWord(t[i - 1])) return false;
         size_t last = in_.end - 1;
-        size_t end = next(c == L'*' ? StarEnd : LineEnd, i + 1);
+        size_t end = next(c == L'*' ? StarEnd : UnderscoreEnd, i + 1);
         // The last character may close the span even if the text after the span begins with the same character.
         if (end > last && t[last] == c && !isBlank(t[last - 1])) end = last;
         if (end > last || end == i + 1) return false;
@@ -258,7 +259,7 @@ private:
 
     // Chinese and Japanese sentences continue after an address without a space. But after "/" or "=", such characters
     // belong to the address.
-    bool leavesAddress(size_t p) const {
+    bool endsAddress(size_t p) const {
         const bool word = t[p] >= 0x3040 && t[p] < 0xA000; // kana or Han characters
         return (word && isWord(t[p - 1])) || std::wcschr(L"\u3000、。，！？；：（）「」『』《》【】", t[p]);
     }
@@ -266,7 +267,7 @@ private:
     bool link() {
         if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
         size_t end = i;
-        while (end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !leavesAddress(end)) end++;
+        while (end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !endsAddress(end)) end++;
         const auto more = [&](wchar_t a, wchar_t b) {
             const auto from = t.begin() + long(i), to = t.begin() + long(end);
             return std::count(from, to, a) - std::count(from, to, b);

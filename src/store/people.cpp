@@ -56,7 +56,7 @@ std::vector<long long> everybody() {
     return ids;
 }
 
-bool isKnown(long long uid) { return uid == g_me.id || g_users.count(uid) || profileOf(uid).refusal.empty(); }
+bool accountExists(long long uid) { return uid == g_me.id || g_users.count(uid) || profileOf(uid).refusal.empty(); }
 
 long long userNamed(const std::string& name) {
     static PeopleInOrder byName(everybody, [](long long uid) { return lowerAscii(userOf(uid).name); });

@@ -35,7 +35,7 @@ private:
 std::vector<long long> everybody(); // ids of all users with a record
 // False if the service has said that this account doesn't exist. Messages, friends and members may still name it. A
 // missing record proves nothing: people with whom I share no server any more have none either.
-bool isKnown(long long uid);
+bool accountExists(long long uid);
 
 long long userNamed(const std::string& name); // `name` in lower case; 0 if nobody has it
 std::wstring usernameOf(long long uid);       // empty if the service has not told it

@@ -38,7 +38,7 @@ static bool isExpected(const Pkt& p) {
     return !again && !request().type.empty() && !typedSince();
 }
 
-static void take(Pkt& p) {
+static void handle(Pkt& p) {
     const Answering answering(p);
     if (senderSignedOut()) return;
     KeyTarget before = keyTarget();
@@ -95,7 +95,7 @@ static void answerEarly() {
         }
         Pkt p = std::move(answer);
         g_early.erase(g_early.begin() + long(i));
-        take(p);
+        handle(p);
     }
 }
 
@@ -104,7 +104,7 @@ void onPacket(Pkt& p) {
         if (refuses(p, "dm_request")) p.s("ctx", "dm_request"); // by then another request may be the newest
         return g_early.emplace_back(GetTickCount(), p), void();
     }
-    take(p);
+    handle(p);
     answerEarly();
 }
 

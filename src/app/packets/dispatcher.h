@@ -35,8 +35,7 @@ void removeRecord(const Rec& rec); // removes what the record names
 void conversationIdTold(long long cid);
 void forgetChannel(long long cid); // and its messages and unread marks; the caller selects another one
 
-void invalidateCards(); // repaints the open cards and panels, which are windows of their own
-
+void invalidateCards();                         // repaints the open cards and panels, which are windows of their own
 void sessionEnded(const std::wstring& message); // by the service
 
 bool removalNoticeWaits(); // the notice that I was removed from a server waits until the user has stopped typing

@@ -27,14 +27,14 @@
 
 // Messages in view stay until they are loaded again. If a text is pending, the newest messages are loaded first.
 static void replaceRecords(const Pkt& p) {
-    const bool reads = g_scr == Scr::Main && !(waitsInOutbox(g_selChan) && messageInView(g_selChan));
-    ChanState reading = reads ? keptInView(g_selChan) : ChanState{};
+    const bool keepsView = g_scr == Scr::Main && !(waitsInOutbox(g_selChan) && messageInView(g_selChan));
+    ChanState kept = keepsView ? keptInView(g_selChan) : ChanState{};
     resetData();
     g_syncing = true;
     for (const Rec& rec : p.records) applyRec(rec);
     g_syncing = false;
-    if (!reading.renewBefore || !g_channels.count(g_selChan)) return;
-    requestHistory(g_selChan, (g_chan[g_selChan] = std::move(reading)).renewBefore);
+    if (!kept.renewBefore || !g_channels.count(g_selChan)) return;
+    requestHistory(g_selChan, (g_chan[g_selChan] = std::move(kept)).renewBefore);
 }
 
 // `returns`: the main window has been open before, so the home view may be what the user had chosen.
@@ -72,9 +72,9 @@ void onReady(const Pkt& p) {
     }
 
     long long gid = g_selGuild, cid = g_selChan;
-    const bool again = g_scr == Scr::Main, returns = again || !g_guilds.empty(); // true also after maintenance
+    const bool reconnected = g_scr == Scr::Main, returns = reconnected || !g_guilds.empty(); // also after maintenance
     int focus = g_focusField;
-    long long reading = again ? messageInView(cid) : 0;
+    long long inView = reconnected ? messageInView(cid) : 0;
     const auto inCalls = g_voice;
     const auto channels = g_channels;
     replaceRecords(p);
@@ -89,16 +89,16 @@ void onReady(const Pkt& p) {
     unsentSignedIn();
     outboxConnected();
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
-    const bool reads = chanStateOf(cid).renewBefore;
+    const bool keepsView = chanStateOf(cid).renewBefore;
     // If the window shows the room of my call, that stays open.
-    if (!inRoom && !reads) restoreSelection(gid, cid, returns);
+    if (!inRoom && !keepsView) restoreSelection(gid, cid, returns);
     workOutbox();
     fetchUnfinished();
-    if (reading && !reads && g_selChan == cid) jumpTo(cid, reading);
-    if (again) g_focusField = focus; // the user goes on typing in the same field
+    if (inView && !keepsView && g_selChan == cid) jumpTo(cid, inView);
+    if (reconnected) g_focusField = focus; // the user goes on typing in the same field
     returnToCall();
     updateCallersAfterReconnect(inCalls);
-    askForMissed(!again);
+    askForMissed(!reconnected);
     resumeRequests();
     invalidateCards();
 }

@@ -128,7 +128,7 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
         RECT profile{end - px(38), y, end, bottom};
         iconButton(profile, Ic::User, togglePanel, wide() && g_showMembers, 0,
                    g_showMembers ? L"Hide profile" : L"Show profile", 18);
-        if (!isKnown(c.peer) && cid != g_myVoice) return profile.left;
+        if (!accountExists(c.peer) && cid != g_myVoice) return profile.left;
         RECT call{profile.left - px(narrow ? 44 : 106), y, profile.left - px(narrow ? 6 : 10), bottom};
         const wchar_t* label = cid == g_myVoice ? L"In call" : L"Call";
         auto join = [cid] { joinVoice(cid, false); };

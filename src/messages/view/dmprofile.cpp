@@ -95,7 +95,7 @@ void paintDmProfile(RECT panel, long long cid) {
     paintHead(col, panel, uid);
     paintAbout(col, profileOf(uid));
     paintServers(col, uid, panel.bottom);
-    if (!isKnown(uid)) return;
+    if (!accountExists(uid)) return;
     button(
         {col.x, col.y, col.x + col.w, col.y + px(36)}, L"View full profile", BtnKind::Subtle,
         [uid] { openFullProfile(uid, 0); }, Ic::Maximize2);

@@ -100,7 +100,7 @@ void roleChips(const PageColumn& col, long long gid, long long uid) {
         if (!w) break;
         x += w + px(6);
     }
-    if (!iMay(gid, Perm::ManageRoles) || !isKnown(uid)) return;
+    if (!iMay(gid, Perm::ManageRoles) || !accountExists(uid)) return;
     x = std::min(x + px(2), limit);
     RECT add{x, y, x + px(26), y + px(26)};
     iconButton(

@@ -52,7 +52,7 @@ void paintActions(long long uid, int right, int top) {
     if (uid == g_me.id)
         return button({right - px(140), top, right, bottom}, L"Edit profile", BtnKind::Accent, openOwnProfile,
                       Ic::Pencil);
-    if (!isKnown(uid)) return;
+    if (!accountExists(uid)) return;
     bool online = g_net.answers();
     button(
         {right - px(228), top, right - px(104), bottom}, L"Message", BtnKind::Accent, [uid] { talkTo(uid, false); },
