@@ -59,7 +59,7 @@ extern POINT g_fsLastMouse; // over a full-screen share
 
 // Tray and memory
 void trayAdd();
-extern bool g_inTray;
+extern bool g_inTray; // the user has closed the window, but not ended the program
 extern NOTIFYICONDATAW g_nid;
 extern HICON g_icon, g_iconSm;
 void memoryHousekeeping(unsigned now); // once a second

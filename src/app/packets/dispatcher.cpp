@@ -78,7 +78,7 @@ static bool interrupts(const Pkt& p) {
     return isWriting() && g_me.id && (types.count(p.type) || p.g("ctx") == "update" || refuses(p, "dm_request"));
 }
 
-static std::deque<std::pair<unsigned, Pkt>> g_early; // with the ticks of their arrival
+static std::deque<std::pair<unsigned, Pkt>> g_early; // packets that have to wait, with the ticks of their arrival
 
 bool removalNoticeWaits() {
     return std::ranges::any_of(g_early, [](const auto& early) { return early.second.type == "kicked"; });
