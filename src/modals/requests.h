@@ -5,10 +5,13 @@
 //     sendOrToast(Pkt("friend_add").s("username", name)); // after a click (servers/actions.h); otherwise g_net.send
 // and describe it in docs/protocol.md. A text in its "ok" then shows as a notice, a refusal where the user has asked.
 // You need more only if
+// - a dialog waits for the answer: dialogSend (modals/dialogs.h) instead of sendOrToast
 // - it has another answer than "ok", or none, or two quick clicks mean two requests: a row in modals/requests_table.h
+// - its answer is a new packet: a handler in app/packets
+// - it loads what the window shows: a line in resumeRequests (app/packets/dispatcher.h), for after a lost connection
 // - its answer does more than show a text: a row in `successes` or `refusals` in app/packets/replies.cpp
 // - it sends a whole list, order or switch, which must show immediately: sendWhole (below) instead of sendOrToast
-// - no dialog waits for it, but the user must hear if a lost connection prevented it: a row in modals/undone.cpp
+// - no dialog waits for it, but the user must hear if a lost connection prevented it: wishOf in modals/undone.cpp
 #pragma once
 #include <deque>
 #include <functional>

@@ -10,7 +10,7 @@ inline const wchar_t* const RECONNECTING = L"You're offline. Quorvel is reconnec
 
 // True if the session is up. Otherwise a notice says "Not sent", with the sentence above.
 bool onlineOrToast();
-bool sendOrToast(const Pkt& p); // true: it was sent
+bool sendOrToast(const Pkt& p); // the same, and sends the packet if the session is up
 // Opens a dialog whose `button` sends the request and closes it. Without a connection it stays open. `danger`: in red.
 void confirmRequest(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                     const Pkt& request);

@@ -1,8 +1,9 @@
-// Tracks which messages are unread. All devices of an account share this. UI thread only.
+// Tracks which messages are unread. All devices of an account share this, except in voice channels. UI thread only.
 //
 // When does a channel become read? As soon as
-// - its newest messages are on the screen and somebody is there to see them (messages/view/sight decides that), or
-// - I have read it on another device: the channel's record says so, or a message arrives that I wrote there.
+// - its newest messages are on the screen and somebody is there to see them (messages/view/sight decides that),
+// - I have read it on another device: the channel's record says so, or a message arrives that I wrote there, or
+// - I close the conversation.
 // The service learns of it immediately, or with the next connection.
 //
 // Why does a channel show an unread mark or a number? Others have written after the newest message that I have read.
@@ -43,7 +44,9 @@ void giveUpMissed(long long cid); // stops looking for missing messages
 
 // Marks the messages up to `mid` as read. Returns the newest one that was read before.
 long long readUpTo(long long cid, long long mid);
-void hideMarks(long long cid); // hides the unread marks, only on this device, until somebody writes again
+// For "Mark as read" in the menus: only hides the unread marks on this device, until somebody writes again or the user
+// signs in again. The channel doesn't become read.
+void hideMarks(long long cid);
 
 void forgetUnread(long long cid);
 void forgetAllUnread();

@@ -8,8 +8,8 @@
 //
 //    window came  A link has brought the window in front of another program, for which the press was meant.
 //                 For 1.5 s, or until the pointer moves.
-//    twice        It is the second press of a double click, and the first one has sent a request, or opened or closed
-//                 a menu or picker (clickOnce). For 0.45 s.
+//    twice        It is the second press of a double click, and the first one did what must not happen twice, such as
+//                 opening a menu or removing a row (clickOnce). For 0.45 s.
 //    just came    The finger was already moving towards the control that was there before. For 0.4 s.
 //    slid         An answer or other people have moved away the row at which the user was aiming. For 0.4 s.
 //    by others    An answer or other people have replaced the control, or the new one has opened by itself, as a call
@@ -21,9 +21,10 @@
 //    value the user has changed, unless news came at the same time.
 //    To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists there, as "deaf", the
 //    controls that refuse a press, each with the rule.
-// 2. The pointer had left the control before the button was released.
+// 2. Before the release, the pointer had left the control or dragged it, or another program had come to the front.
 // 3. The click counted, but the same request is still pending, or was sent less than 0.45 s before. Then it isn't sent
 //    again (isRepeated, modals/requests.h).
+// 4. A file dialog is open: until it closes, the main window takes no input.
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"
@@ -41,7 +42,7 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p);
 bool beginSecond(const UiCtx& ctx, POINT p);
 std::function<void()> secondOf(const UiCtx& ctx, POINT p);
 
-// Called by an action that a double click must not run twice although its control stays, as it sends a request.
+// Called by an action that a double click must not run twice: it would close the menu again, or remove the next row.
 void clickOnce();
 
 // ---- who changes the screen ----

@@ -31,9 +31,9 @@ inline bool insideCall() { return g_callState == CallState::INSIDE; }
 
 // Switching rooms: the old call goes on until the service lets me into the new room. If it refuses, I stay where I am.
 //
-// If the connection is lost while I am switching rooms, the client reconnects me to the new room, not to the old one:
-// - At first nobody hears me. The window already shows the new room as my call, with "Reconnecting...".
-// - When the next connection has brought all records, the client joins the new room. If that is refused, the call ends.
+// If the connection is lost, the client joins my call again. If I was switching rooms, that is now the new room:
+// - At first nobody hears me, and my screen share ends. The window shows the room as my call, with "Reconnecting...".
+// - When the next connection has brought all records, the client joins the room. If that is refused, the call ends.
 // - If the records show that I have joined a call with another device meanwhile, the call ends here with a notice.
 // - Only if the service had already ignored the switch for 10 seconds does the client return to the old room.
 

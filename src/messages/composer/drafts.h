@@ -43,7 +43,7 @@ void offerStranded();
 void askToReplace(const std::string& content);
 
 void messageIsGone(long long mid); // called before it is deleted: ends edits of it and replies to it
-void tellNoReply();
+void tellNoReply();                // shows a notice: the answered message was deleted, so the text is no reply any more
 
 // Returns the line above the composer: texts that were not posted. One that was sent less than two seconds ago doesn't
 // count yet. `first` receives the text that a click resumes.

@@ -1,6 +1,7 @@
 // The outbox: texts that the user has sent, until the service has answered them. On one connection a text is sent only
 // once, and in each channel in the order of writing. What can't be posted is returned: it waits above the composer (see
-// drafts.h). Called by sending and the upload (post), by the packet handlers and by the timers. UI thread.
+// drafts.h). A refused reply is sent again, as an ordinary message, if the answered message was deleted.
+// Called by sending and the upload (post), by the packet handlers and by the timers. UI thread.
 //
 // State          The service                                 If nothing more comes
 // QUEUED         hasn't got the text                         sent, or returned if it is older than two minutes
@@ -12,10 +13,12 @@
 // What happens to my text if the connection is lost after it was sent? Nobody knows whether it was posted: the text is
 // `inDoubt`. On the next connection the client asks for the newest messages of the channel.
 // - The text is among them: it was posted.
-// - It isn't: it is QUEUED, and so sent again, before all that was written later in this channel.
-// - They can't tell (another message of mine may be this text, some messages are missing, or it is a command): it is
-//   returned, and the user decides.
-// An edit is sent again without this question, because saving it twice changes nothing.
+// - It isn't: it is QUEUED, and so sent again, before all that was written later in this channel. But if it is older
+//   than two minutes, it is returned.
+// - They can't tell (another message of mine may be this text, some messages are missing, or it is a command), or don't
+//   come within 30 s: it is returned, and the user decides.
+// An edit is QUEUED without this question, because saving it twice changes nothing. But if its message had got other
+// words before the connection was lost, it is returned.
 //
 // After a restart nothing is posted without the user: texts that weren't posted before are returned.
 // Without a connection nothing is returned. The seconds in the table stand still then, but not the two minutes.

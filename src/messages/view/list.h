@@ -2,11 +2,13 @@
 // place. Called by the chat page and the voice room (paintMessages), and by all that needs to know what is in view. For
 // jumps see jumps.h. UI thread.
 //
-// Why did the view jump? If the user didn't scroll, placeView() has moved it:
-// - At its lower end the view follows each new message.
+// Why did the view jump? If the user didn't scroll:
+// - The user has opened the channel or sent a message: the view shows the newest messages.
+// - The view was at its lower end: there it follows each new message.
 // - A jump was pending, and its message has been loaded: the view glides there. It starts near the message if the page
-//   has replaced what was in view.
-// - Elsewhere the scroll offset changes with all that comes, goes or grows, so that the text in view stays in place.
+//   has replaced what was in view. A new connection may begin a jump, too: back to the message that was in view.
+// - Something in view has come, gone or grown: placeView() keeps only the text in the middle of the view in place, or
+//   the message whose toolbar is under the pointer. The rest moves.
 //
 // Who asks for older messages? askForPages(), when the user comes near the oldest loaded message, for a jump, and after
 // a new connection. In the background messages/notices does, too: it looks for what was written while I was away.
