@@ -152,8 +152,9 @@ std::deque<Request>::iterator askedFor(const Pkt& answer) {
     } else {
         for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
             const bool answered = r->stage == Request::LOST || (r->stage == Request::DONE && !isSilent(r->sent.type));
+            const bool likely = r->isOpen() || rowOf(r->sent.type).traits & IN_ORDER;
             if (!answered && isAnswerTo(r->sent, answer))
-                take(r, 4 * (r->stage != Request::ABANDONED) + 2 * nameTheSame(r->sent, answer) + r->isOpen());
+                take(r, 4 * (r->stage != Request::ABANDONED) + 2 * nameTheSame(r->sent, answer) + likely);
         }
     }
     return best;

@@ -8,6 +8,7 @@
 enum RequestTrait {
     LOOKS_UP = 1,    // changes nothing, so it may be repeated as soon as it is answered
     EACH_COUNTS = 2, // two quick clicks are two requests; for all others the second click is ignored
+    IN_ORDER = 4,    // an answer is for the oldest request, even after ten seconds: it doesn't say which one it is for
 };
 
 struct RequestRow {
@@ -57,8 +58,8 @@ inline constexpr RequestRow REQUESTS[] = {
     {"pl_mine",        "pl_mine",      LOOKS_UP},
     {"pl_logs",        "pl_logs",      LOOKS_UP},
     {"pl_cmds",        "pl_cmds",      LOOKS_UP},
-    {"pl_check",       "pl_checked",   LOOKS_UP | EACH_COUNTS},
-    {"pl_test",        "pl_tested",    LOOKS_UP | EACH_COUNTS},
+    {"pl_check",       "pl_checked",   LOOKS_UP | EACH_COUNTS | IN_ORDER},
+    {"pl_test",        "pl_tested",    LOOKS_UP | EACH_COUNTS | IN_ORDER},
 
     {"resume",         "auth_ok ready acct_suspended"},
     {"login",          "auth_ok ready acct_suspended need_2fa need_verify"},
@@ -78,7 +79,7 @@ inline constexpr RequestRow REQUESTS[] = {
     {"upload_chunk",   "upload_ack"},
     {"msg_edit",       "msg_update"},
     {"msg_send",       "msg",          EACH_COUNTS}, // the same text may be meant twice
-    {"pl_save",        "pl_saved",     EACH_COUNTS},
+    {"pl_save",        "pl_saved",     EACH_COUNTS | IN_ORDER},
     {"voice_join",     "voice_ok",     EACH_COUNTS}, // the user may leave and come back
     {"stream_start",   "ok",           EACH_COUNTS},
     {"stream_watch",   "ok",           EACH_COUNTS},

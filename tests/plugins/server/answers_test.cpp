@@ -84,6 +84,31 @@ TEST_F(MakersAnswers, ALateAnswerDoesNotAffectTheNextPlugin) {
     EXPECT_FALSE(g_ped.open);
 }
 
+TEST_F(MakersAnswers, AnAnswerAfterTenSecondsDoesNotAffectTheNextPlugin) {
+    open(HELLO, 5);
+    plSave();
+    nothingNewer("5");
+    plSendCheck();
+    plRunTest();
+    ageRequests(11'000);
+    fire(TIMER_SECOND);
+    open(HELLO);
+    plSave();
+    plSendCheck();
+    plRunTest();
+    saved("5");
+    EXPECT_EQ(g_ped.pid, 0) << "the next save would replace the first plugin";
+    receive("pl_checked", {{{"err", "Wrong"}}});
+    receive("pl_tested", {{{"data", R"({"old":1})"}}});
+    EXPECT_FALSE(g_ped.checked);
+    EXPECT_EQ(g_ped.testData, "{}");
+    saved("6");
+    receive("pl_checked");
+    receive("pl_tested");
+    EXPECT_EQ(g_ped.pid, 6);
+    EXPECT_TRUE(g_ped.checked && g_ped.checkErr.empty() && !g_ped.testing);
+}
+
 TEST_F(MakersAnswers, ALateCheckOrTestDoesNotAffectTheNextPlugin) {
     for (bool refused : {false, true}) {
         for (int plugins = 0; plugins < 2; plugins++) {
