@@ -48,7 +48,7 @@ std::string photo(unsigned seed, int W = 4000, int H = 3000) {
                 (tone + grain) % 256 << 16 | (255 - tone) << 8 | (tone ^ 64);
         }
     picture.UnlockBits(&pixels);
-    return qv::asStored(picture, qv::UPRIGHT, 88);
+    return qv::encodeLikeCamera(picture, qv::UPRIGHT, 88);
 }
 
 std::string movingGif() { // a pixel that blinks ten times a second

@@ -131,7 +131,7 @@ static void onClose(HWND wnd, bool ending) {
 
 static void onDestroy() {
     g_exiting = true;
-    qv_leaveClipboard();
+    qv_handOverClipboard();
     g_desk.clear(); // notices on the desktop don't belong to this window, so they would stay
     closeOverlays(OV_NOTICE);
     if (g_inTray) Shell_NotifyIconW(NIM_DELETE, &g_nid);

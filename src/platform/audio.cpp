@@ -112,7 +112,7 @@ static int noteUnplugged(void*, SDL_Event* e) {
 // shows that the server of the default loudspeakers has gone.
 static bool hasEnded(const QvWave* d) {
     return (g_unplugged & 1u << d->device % 32) || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
-           (onServer() && !qv::soundServerStays());
+           (onServer() && !qv::soundServerRuns());
 }
 
 // connect and disconnect need the table's lock. connect fails for a device that was unplugged.
@@ -236,7 +236,7 @@ void qv::playFrom(QvWave* d, std::function<void()> writeMore) {
 
 // --- The sound server and its devices ---------------------------------------------------------------------------
 
-static bool followsServer() { return onServer() && qv::soundServerStays(); }
+static bool followsServer() { return onServer() && qv::soundServerRuns(); }
 
 static bool g_serverHasRun = false; // a sound server has run, so one will come back
 
@@ -250,13 +250,13 @@ static void followNewServer(std::unique_lock<std::mutex>& lock) {
     table().closed.wait_for(lock, std::chrono::milliseconds(500), [&] { return std::ranges::none_of(open, hasEnded); });
     if (!open.empty()) return;
     SDL_AudioQuit();
-    qv::meetSoundServer(); // connects meanwhile
+    qv::connectToSoundServer(); // connects meanwhile
     // If the server is only away for a moment, we must not take its sound card: without it, it would have no devices.
     SDL_AudioInit(g_serverHasRun ? "pulseaudio" : nullptr);
     SDL_DelEventWatch(noteUnplugged, nullptr);
     SDL_AddEventWatch(noteUnplugged, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // SDL 2 as a layer over SDL 3 has just switched it off
-    if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // SDL has started the server
+    if (onServer() && !qv::soundServerRuns()) qv::connectToSoundServer(); // SDL has started the server
     g_serverHasRun |= onServer();
 }
 

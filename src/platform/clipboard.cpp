@@ -185,10 +185,11 @@ std::string qv::clipboardPng() {
     return png.starts_with("\x89PNG\r\n\x1A\n") ? png : "";
 }
 
-void qv_leaveClipboard() {
+void qv_handOverClipboard() {
     const std::string text = ours() ? libraryText() : "";
     if (text.empty()) return;
-    if (!qv_giveTo({"wl-copy", "-t", "text/plain"}, text) && !qv_giveTo({"xclip", "-selection", "clipboard"}, text))
+    if (!qv_runWithInput({"wl-copy", "-t", "text/plain"}, text) &&
+        !qv_runWithInput({"xclip", "-selection", "clipboard"}, text))
         return;
     for (int i = 0; i < 100 && ours(); i++) Sleep(10); // the program takes the clipboard over in the background
 }

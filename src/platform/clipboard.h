@@ -20,9 +20,9 @@ unsigned long qv_clipboardOwner(); // X11 number of a window; 0 if nobody has co
 
 // Starts a program and gives it the text as its standard input. True if it exits with status 0 within a second, as
 // programs do that go on in the background. Defined in process.cpp.
-bool qv_giveTo(const std::vector<std::string>& args, const std::string& input);
+bool qv_runWithInput(const std::vector<std::string>& args, const std::string& input);
 
-void qv_leaveClipboard(); // call before the last window closes: another program then keeps what was copied here
+void qv_handOverClipboard(); // call before the last window closes: another program then keeps what was copied here
 
 namespace qv {
 

@@ -1,5 +1,4 @@
-// Decodes pictures by their format, BMP files here, and saves pictures as PNG. Every size is checked before memory is
-// taken for it, because a few bytes can claim any size.
+// Decodes pictures and saves them as PNG. Each size is checked before memory is taken: a few bytes can claim any.
 #include "platform/decoding.h"
 
 namespace {

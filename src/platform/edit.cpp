@@ -207,12 +207,12 @@ static void paste(QvWnd* w) {
 
 static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.runs, e.typing, e.undo, e.redo); }
 
-EditMoment editMoment(QvWnd* w) { return whole(*w->edit); }
+EditSnapshot editSnapshot(QvWnd* w) { return whole(*w->edit); }
 
-void editReturn(QvWnd* w, const EditMoment& moment) {
+void editRestore(QvWnd* w, const EditSnapshot& snapshot) {
     Edit& e = *w->edit;
-    moveRuns(e, std::get<0>(moment));
-    whole(e) = moment;
+    moveRuns(e, std::get<0>(snapshot));
+    whole(e) = snapshot;
     changed(w);
 }
 
@@ -285,7 +285,7 @@ static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     case VK_LEFT:
     case VK_RIGHT:
         if (!shift && e.anchor != e.caret) to = selectionSide(w, right);
-        else if (!control) to = editBeside(w, e.caret, right ? 1 : -1);
+        else if (!control) to = editStepSideways(w, e.caret, right ? 1 : -1);
         else to = right != editReadLeftward(w, e.caret) ? wordRight(w, e.caret) : wordLeft(w, e.caret);
         break;
     case VK_UP: to = e.multiLine ? linesAway(w, -1) : 0; break;
@@ -420,18 +420,18 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     if (msg == WM_LBUTTONDOWN) {
         if (GetFocus() != w) SetFocus(w);
         if (!w->edit) return 0; // the window that lost the focus may have destroyed the control
-        if (qvs().held.clicks > 2) return selectLine(w, editHit(w, x, y)), 0;
-        moveCaret(w, editHit(w, x, y), wParam & MK_SHIFT);
+        if (qvs().held.clicks > 2) return selectLine(w, editIndexAtPoint(w, x, y)), 0;
+        moveCaret(w, editIndexAtPoint(w, x, y), wParam & MK_SHIFT);
         e.dragging = true;
         SetCapture(w);
     } else if (msg == WM_LBUTTONDBLCLK) {
-        selectWord(w, editHit(w, x, y));
+        selectWord(w, editIndexAtPoint(w, x, y));
     } else if (msg == WM_LBUTTONUP) {
         if (std::exchange(e.dragging, false)) ReleaseCapture();
     } else if (e.dragging && wParam & MK_LBUTTON) {
         e.draggedTo = lParam;
         SetTimer(w, dragTimer, dragMs, nullptr);
-        const int at = editHit(w, x, y), top = e.scroll.y;
+        const int at = editIndexAtPoint(w, x, y), top = e.scroll.y;
         if (at != e.caret) moveCaret(w, at, true);
         if (e.code && editScroll(w).y != top) SendMessageW(w, WM_VSCROLL, 0, 0);
     }

@@ -75,10 +75,10 @@ struct Edit {
 };
 
 // All that typing a letter changes. talk.cpp keeps it and restores it if the key was held to talk.
-using EditMoment = std::tuple<std::wstring, int, int, std::vector<EditRun>, Edit::Typing, std::deque<Edit::Step>,
-                              std::deque<Edit::Step>>;
-EditMoment editMoment(QvWnd* w);
-void editReturn(QvWnd* w, const EditMoment& moment);
+using EditSnapshot = std::tuple<std::wstring, int, int, std::vector<EditRun>, Edit::Typing, std::deque<Edit::Step>,
+                                std::deque<Edit::Step>>;
+EditSnapshot editSnapshot(QvWnd* w);
+void editRestore(QvWnd* w, const EditSnapshot& snapshot);
 
 struct EditLine {
     int start = 0, end = 0;
@@ -98,11 +98,11 @@ int editLineOf(QvWnd* w, int index);
 EditLine editLine(QvWnd* w, int line);         // without its line break
 EditPlace editPlaceOf(QvWnd* w, int index);    // the top of the caret there, which is as high as the font
 int editIndexAt(QvWnd* w, double x, double y); // the caret position nearest to a place in the laid-out text
-int editHit(QvWnd* w, int x, int y);           // the same for a point in the window
-// `by` is 1 or -1. editStep moves over a whole letter with its accents, or a whole line break. editBeside does the same
-// to the right or left, whichever way the text is read.
+int editIndexAtPoint(QvWnd* w, int x, int y);  // the same for a point in the window
+// `by` is 1 or -1. editStep moves over a whole letter with its accents, or a whole line break. editStepSideways does
+// the same to the right or left, whichever way the text is read.
 int editStep(QvWnd* w, int index, int by);
-int editBeside(QvWnd* w, int index, int by);
+int editStepSideways(QvWnd* w, int index, int by);
 bool editReadLeftward(QvWnd* w, int index); // true if that line is read from right to left
 EditWord editWordAt(QvWnd* w, int index);
 std::pair<int, int> editWordAround(QvWnd* w, int index);

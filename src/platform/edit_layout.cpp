@@ -165,7 +165,7 @@ int editIndexAt(QvWnd* w, double x, double y) {
     return p.start + within(p, p.start + int(at) + trailing);
 }
 
-int editHit(QvWnd* w, int x, int y) {
+int editIndexAtPoint(QvWnd* w, int x, int y) {
     const POINT scroll = editScroll(w);
     return editIndexAt(w, x - 1 + scroll.x, y + scroll.y);
 }
@@ -181,7 +181,7 @@ int editStep(QvWnd* w, int index, int by) {
     return p.start + at;
 }
 
-int editBeside(QvWnd* w, int index, int by) {
+int editStepSideways(QvWnd* w, int index, int by) {
     const EditParagraph& p = shaped(w, paragraphOf(w, index));
     int byte = 0, trailing = 0;
     pango_layout_move_cursor_visually(p.layout.get(), TRUE, p.bytes[size_t(within(p, index))], 0, by, &byte, &trailing);

@@ -1,5 +1,4 @@
-// The colours of an edit control's text. The control keeps the runs of the whole text; when a paragraph is laid out,
-// its part of them becomes pango attributes.
+// The colours of an edit control's text. When a paragraph is laid out, its runs become pango attributes.
 #include "platform/edit_internal.h"
 
 void editSetColours(HWND w, COLORREF text, COLORREF back) {

@@ -1,4 +1,4 @@
-// The program's main(). It is not in the library, so that tests and small programs can have their own.
+// The program's main(), which is not in the library: tests and small programs have their own.
 #include "platform/internal.h"
 
 int main(int argc, char** argv) {

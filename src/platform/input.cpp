@@ -359,7 +359,7 @@ static bool staysOut(const SDL_Event& e) {
     const bool closes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_CLOSE;
     const bool comes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
     uint32_t held = qvs().held.buttons;
-    const bool begins = qv_beginsAnew(e, &held), escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
+    const bool begins = qv_isNewInput(e, &held), escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
     const bool leaves = closes || escapes || (e.type == SDL_MOUSEBUTTONUP && begins);
     if (comes || leaves) dialog.seen |= qv_showDialog(dialog.owner, dialog.pid);
     if (!dialog.seen) {

@@ -38,7 +38,7 @@ static void work(GMainContext* thread) {
 static IBusInputContext* g_input = nullptr;
 static thread_local int g_round = 0;
 
-void qv_sayOfMethod(QvSaid said) {
+void qv_postSaid(QvSaid said) {
     said.round = g_round;
     PostMessageW(nullptr, QV_METHOD_SAID, 0, reinterpret_cast<LPARAM>(new QvSaid(std::move(said))));
 }
@@ -57,8 +57,8 @@ static std::string linesBelow(IBusText* text) {
 }
 
 static void sayWord(IBusText* text, bool visible) {
-    if (!visible || !text) return qv_sayOfMethod({.what = QvSaid::word});
-    qv_sayOfMethod({.what = QvSaid::word, .utf8 = ibus_text_get_text(text), .lines = linesBelow(text)});
+    if (!visible || !text) return qv_postSaid({.what = QvSaid::word});
+    qv_postSaid({.what = QvSaid::word, .utf8 = ibus_text_get_text(text), .lines = linesBelow(text)});
 }
 
 static IBusText* g_word = nullptr; // kept, because the method may hide and show it
@@ -70,10 +70,10 @@ static void update(IBusInputContext*, IBusText* word, guint, gboolean visible) {
 static void show(IBusInputContext*) { sayWord(g_word, true); }
 static void hide(IBusInputContext*) { sayWord(g_word, false); }
 static void commit(IBusInputContext*, IBusText* text) {
-    qv_sayOfMethod({.what = QvSaid::text, .utf8 = ibus_text_get_text(text)});
+    qv_postSaid({.what = QvSaid::text, .utf8 = ibus_text_get_text(text)});
 }
 static void forward(IBusInputContext*, guint symbol, guint code, guint state) {
-    qv_sayOfMethod({.what = QvSaid::key, .pressed = {symbol, code, state, !(state & IBUS_RELEASE_MASK)}});
+    qv_postSaid({.what = QvSaid::key, .pressed = {symbol, code, state, !(state & IBUS_RELEASE_MASK)}});
 }
 
 static void madeContext(GObject* bus, GAsyncResult* result, gpointer) {
@@ -86,7 +86,7 @@ static void madeContext(GObject* bus, GAsyncResult* result, gpointer) {
     g_signal_connect(g_input, "show-preedit-text", G_CALLBACK(show), nullptr);
     g_signal_connect(g_input, "hide-preedit-text", G_CALLBACK(hide), nullptr);
     g_signal_connect(g_input, "forward-key-event", G_CALLBACK(forward), nullptr);
-    qv_sayOfMethod({.what = QvSaid::came});
+    qv_postSaid({.what = QvSaid::came});
 }
 
 static void connected(IBusBus* bus) {
@@ -95,7 +95,7 @@ static void connected(IBusBus* bus) {
 
 static void disconnected(IBusBus*) {
     g_clear_object(&g_input);
-    if (!g_overX) qv_sayOfMethod({.what = QvSaid::went});
+    if (!g_overX) qv_postSaid({.what = QvSaid::went});
 }
 
 static void connect() {
@@ -108,7 +108,7 @@ static void connect() {
 
 void qv_haveXMethod(bool there) {
     g_overX = there;
-    qv_sayOfMethod({.what = there ? QvSaid::came : QvSaid::went});
+    qv_postSaid({.what = there ? QvSaid::came : QvSaid::went});
 }
 
 static void connectOverX() {
@@ -121,7 +121,7 @@ static void answered(GObject* input, GAsyncResult* result, gpointer) {
     GError* error = nullptr;
     const bool kept = ibus_input_context_process_key_event_async_finish(IBUS_INPUT_CONTEXT(input), result, &error);
     const bool late = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_TIMED_OUT);
-    qv_sayOfMethod({.what = QvSaid::answer, .kept = kept, .late = late});
+    qv_postSaid({.what = QvSaid::answer, .kept = kept, .late = late});
     g_clear_error(&error);
 }
 
@@ -135,7 +135,7 @@ static void askOverX(const QvMethodKey& key) {
         return answer.wait_for(std::chrono::milliseconds(patience)) != std::future_status::ready;
     };
     const bool late = isLate(PATIENCE_MS);
-    qv_sayOfMethod({.what = QvSaid::answer, .kept = !late && answer.get(), .late = late});
+    qv_postSaid({.what = QvSaid::answer, .kept = !late && answer.get(), .late = late});
     if (!late) return;
     // The method has ended, or it and the X library wait for each other: a new thread connects to it or its successor.
     const auto leaveIt = [isLate] {
@@ -147,7 +147,7 @@ static void askOverX(const QvMethodKey& key) {
 static void ask(const QvMethodKey& key) {
     if (g_overX) return askOverX(key);
     const uint32_t state = key.state | (key.state & IBUS_MOD4_MASK ? IBUS_SUPER_MASK : 0);
-    if (!g_input) return key.down ? qv_sayOfMethod({.what = QvSaid::answer}) : void();
+    if (!g_input) return key.down ? qv_postSaid({.what = QvSaid::answer}) : void();
     ibus_input_context_process_key_event_async(g_input, key.symbol, key.code,
                                                key.down ? state : state | IBUS_RELEASE_MASK, PATIENCE_MS, nullptr,
                                                key.down ? answered : nullptr, nullptr);
@@ -160,14 +160,14 @@ static void begin(int round, bool reads) {
         return run(g_xThread, [=] {
             qv_beginXMethod(reads);
             g_round = round;
-            qv_sayOfMethod({.what = QvSaid::began});
+            qv_postSaid({.what = QvSaid::began});
         });
     if (!g_input) return;
     const auto began = [](GObject* input, GAsyncResult* result, gpointer number) {
         GError* error = nullptr;
         ibus_input_context_process_key_event_async_finish(IBUS_INPUT_CONTEXT(input), result, &error);
         if (!error) g_round = GPOINTER_TO_INT(number);
-        if (!error) qv_sayOfMethod({.what = QvSaid::began});
+        if (!error) qv_postSaid({.what = QvSaid::began});
         g_clear_error(&error);
     };
     ibus_input_context_reset(g_input);

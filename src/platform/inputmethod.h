@@ -34,7 +34,7 @@ typedef struct _GMainContext GMainContext;
 bool qv_wantsXMethod();
 void qv_findXMethod(GMainContext* thread); // connects to the method as soon as it runs
 void qv_haveXMethod(bool there);
-void qv_sayOfMethod(QvSaid said);
+void qv_postSaid(QvSaid said);
 bool qv_pressForXMethod(const QvMethodKey& key); // true if the method uses the key
 void qv_beginXMethod(bool reads);
 void qv_placeXMethod(int x, int y);

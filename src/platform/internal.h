@@ -111,7 +111,7 @@ struct QvState {
     DWORD inputAt = 0;   // tick of the input that is being handled now; 0 if it is something else
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<int> talkKey{0};
-    std::atomic<bool> elsewhere{false}; // a QvElsewhere exists
+    std::atomic<bool> inputPaused{false}; // a QvInputPause exists
     // Another program has the keyboard, perhaps only because its menu is open or the screen is locked. Until the
     // keyboard comes back nothing counts as held, and what is still held then has to be pressed again.
     std::atomic<bool> keyboardAway{false};
@@ -187,7 +187,7 @@ void qv_dropMessages(QvWnd* w);
 bool qv_takeEvents(); // moves SDL's events into the queue; true if a window was uncovered
 void qv_dropInput();  // drops the presses, characters and wheel turns that are in the queue
 // True for such an event, false for the release of something held. `held`: mouse buttons, updated by a release.
-bool qv_beginsAnew(const SDL_Event& e, uint32_t* held);
+bool qv_isNewInput(const SDL_Event& e, uint32_t* held);
 void qv_killTimers(QvWnd* w);
 
 // --- typing.cpp -------------------------------------------------------------------------------------------------
@@ -196,7 +196,7 @@ bool qv_takesText(const QvWnd* w);               // a text field that is not rea
 void qv_followCaret();                           // tells the input method which field has the caret now
 void qv_tellCaret(QvWnd* w, const RECT& caret);  // where the caret is in w: the method shows its suggestions below
 bool qv_askMethod(const SDL_KeyboardEvent& key); // true: the method has the key, and its answer calls qv_handleKey
-bool qv_methodDecides();                         // true while the method has not answered
+bool qv_awaitsMethod();                          // true while the method has not answered
 const std::wstring& qv_word();                   // the method's unfinished word
 int qv_lineBelow(size_t at);                     // thickness of the line below a character of that word
 void qv_endWord(); // the unfinished word becomes text, because of input that the method didn't get
@@ -239,10 +239,10 @@ void qv_keepDrag(QvWnd* w);
 
 // Exists while the UI thread waits for a window of another program. Nothing counts as held meanwhile, because nobody
 // would notice a release: with push to talk, a whole room would go on listening.
-struct QvElsewhere {
-    QvElsewhere();
-    ~QvElsewhere();
-    QvElsewhere(const QvElsewhere&) = delete;
+struct QvInputPause {
+    QvInputPause();
+    ~QvInputPause();
+    QvInputPause(const QvInputPause&) = delete;
 };
 
 // --- paint.cpp --------------------------------------------------------------------------------------------------

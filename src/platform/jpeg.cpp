@@ -174,7 +174,7 @@ Pixels pixelsOf(cairo_surface_t* s) {
 // ---- how the camera was held ----
 
 // How the camera was held is in a block before the picture: a table of numbered entries, in either byte order.
-int qv::heldAs(const std::string& jpeg) {
+int qv::cameraOrientation(const std::string& jpeg) {
     constexpr unsigned NOTES = 0xFFE1, EXIF = 0x45786966, PICTURE = 0xDA, HELD = 0x112;
     bool little = false;
     const auto number = [&](size_t at, size_t bytes) { // 0 after the end of the file
@@ -208,7 +208,7 @@ static void turnUpright(Gdiplus::Image& picture, int held) {
     cairo_surface_mark_dirty(picture.surface);
 }
 
-std::string qv::asStored(const Gdiplus::Bitmap& upright, int held, int quality) {
+std::string qv::encodeLikeCamera(const Gdiplus::Bitmap& upright, int held, int quality) {
     using namespace std::string_literals;
     const std::unique_ptr<Gdiplus::Image> picture(upright.Clone());
     turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // each of the other turns undoes itself
@@ -225,7 +225,7 @@ bool qv_decodeJpeg(QvDecoding& work) {
     if (!picture) return false;
     work.image->surface = picture;
     work.image->opaque = 1;
-    turnUpright(*work.image, qv::heldAs(work.bytes));
+    turnUpright(*work.image, qv::cameraOrientation(work.bytes));
     return true;
 }
 

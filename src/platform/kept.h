@@ -10,7 +10,7 @@
 
 // For each cache of the calling thread, a function that drops its older half. Only the UI thread's are called: the
 // caches of other threads end with the threads.
-inline std::vector<std::function<void()>>& qv_looksAtKept() {
+inline std::vector<std::function<void()>>& qv_cacheCleaners() {
     thread_local std::vector<std::function<void()>> all;
     return all;
 }
@@ -19,7 +19,7 @@ template <typename Map>
 class QvKept {
 public:
     QvKept(size_t maxCount, size_t maxBytes) : maxCount_(maxCount), maxBytes_(maxBytes) {
-        qv_looksAtKept().push_back([this] { dropOlder(); });
+        qv_cacheCleaners().push_back([this] { dropOlder(); });
     }
     QvKept(const QvKept&) = delete;
 

@@ -109,17 +109,17 @@ static SHORT stateOf(int vk, const QvHeld& held) {
     return vk >= 0 && vk < 256 && qvs().keys[vk] ? SHORT(0x8000) : SHORT(0);
 }
 
-QvElsewhere::QvElsewhere() { qvs().elsewhere = true; }
+QvInputPause::QvInputPause() { qvs().inputPaused = true; }
 
-QvElsewhere::~QvElsewhere() {
+QvInputPause::~QvInputPause() {
     qv_dropInput();                       // it was meant for the other window, and might undo the user's choice
     for (auto& key : qvs().keys) key = 0; // a key that is still down repeats itself
-    qvs().elsewhere = false;
+    qvs().inputPaused = false;
 }
 
 SHORT GetAsyncKeyState(int vk) {
     const QvState& s = qvs();
-    if (s.elsewhere || s.keyboardAway) return 0;
+    if (s.inputPaused || s.keyboardAway) return 0;
     // SDL also counts a modifier that was pressed in another program.
     const bool onMouse = vk >= VK_LBUTTON && vk <= VK_XBUTTON2, ours = vk >= 0 && vk < 256 && s.keys[vk];
     if (!onMouse && !ours) return 0;

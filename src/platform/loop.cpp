@@ -69,7 +69,7 @@ void qv_dropMessages(QvWnd* w) {
 }
 
 // The release of a key or button that was held before still counts, and a modifier counts for the next click.
-bool qv_beginsAnew(const SDL_Event& e, uint32_t* held) {
+bool qv_isNewInput(const SDL_Event& e, uint32_t* held) {
     if (e.type == SDL_MOUSEBUTTONUP) {
         const uint32_t button = e.button.button <= SDL_BUTTON_X2 ? SDL_BUTTON(e.button.button) : 0;
         return !(std::exchange(*held, *held & ~button) & button);
@@ -83,13 +83,13 @@ void qv_dropInput() {
     uint32_t held = qvs().held.buttons;
     std::lock_guard lock(qvs().queueMx);
     for (auto& next : qvs().queue)
-        if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && qv_beginsAnew(*e, &held)) next = MSG{};
+        if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && qv_isNewInput(*e, &held)) next = MSG{};
 }
 
 // The first entry that can be taken now: while the input method looks at a key, all later input waits.
 static auto firstToTake() {
     auto& queue = qvs().queue;
-    if (!qv_methodDecides()) return queue.begin();
+    if (!qv_awaitsMethod()) return queue.begin();
     return std::ranges::find_if(queue, [](auto& next) { return std::holds_alternative<MSG>(next); });
 }
 

@@ -52,7 +52,7 @@ std::string encodeJpeg(const Gdiplus::Image& picture, int quality); // on white.
 // A camera stores what its sensor saw, and as a number how it was held: 1 upright, 3 upside down, 6 and 8 on its side,
 // the others for mirrored pictures; from 5 on width and height change places. Decoded pictures are upright.
 constexpr int UPRIGHT = 1, SIDEWAYS = 5;
-int heldAs(const std::string& jpeg);
-std::string asStored(const Gdiplus::Bitmap& upright, int held, int quality); // a JPEG like the camera's
+int cameraOrientation(const std::string& jpeg);
+std::string encodeLikeCamera(const Gdiplus::Bitmap& upright, int held, int quality); // a JPEG like the camera's
 
 } // namespace qv

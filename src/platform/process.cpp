@@ -85,7 +85,7 @@ int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std
     return pid;
 }
 
-bool qv_giveTo(const std::vector<std::string>& args, const std::string& input) {
+bool qv_runWithInput(const std::vector<std::string>& args, const std::string& input) {
     // The input is in a memory file, so that writing it never waits for the program.
     const int given = memfd_create("input", MFD_CLOEXEC), nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
     const bool whole =

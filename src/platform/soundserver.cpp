@@ -112,7 +112,7 @@ bool connected() { return server().context && PA_CONTEXT_IS_GOOD(pa_context_get_
 
 } // namespace
 
-void qv::meetSoundServer() {
+void qv::connectToSoundServer() {
     Server& s = server();
     if (!s.context) pa_threaded_mainloop_start(s.loop);
     Lock lock;
@@ -130,7 +130,7 @@ void qv::meetSoundServer() {
     pa_context_connect(s.context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
 }
 
-bool qv::soundServerStays() {
+bool qv::soundServerRuns() {
     Lock lock;
     return connected();
 }

@@ -7,11 +7,11 @@
 
 namespace qv {
 
-void meetSoundServer(); // begins to connect, and doesn't wait
-bool soundServerStays();
+void connectToSoundServer(); // begins to connect, and doesn't wait
+bool soundServerRuns();
 
 // Returns the place of the default microphone among SDL's names. If the default source is no microphone, that of
-// another one; -1 if there is none. Waits only for the server's first answer after meetSoundServer().
+// another one; -1 if there is none. Waits only for the server's first answer after connectToSoundServer().
 int defaultMicrophone(const std::vector<std::string>& names);
 
 bool microphoneIsMuted(const std::vector<std::string>& names, const std::string& name); // or its volume is 0

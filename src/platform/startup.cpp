@@ -13,9 +13,8 @@
 
 // Faults in other libraries, which the sanitizers should not report. SDL reads a few bytes past the end of a text of
 // its own when a key with an accent is released, and doesn't free what it gets from libpulse when a sound device comes;
-// over SDL 3, stacks end before they reach libpulse. fontconfig links its records by distances instead of pointers, so
-// the leak checker takes live ones for lost; libdbus keeps a buffer. The thread checker doesn't see the locks of glib
-// and the text libraries.
+// over SDL 3, stacks end before libpulse. fontconfig links its records by distances, so the leak checker takes live
+// ones for lost; libdbus keeps a buffer. The thread checker doesn't see the locks of glib and the text libraries.
 #ifdef __SANITIZE_ADDRESS__
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libSDL2\n"; }
 extern "C" const char* __lsan_default_suppressions() {
@@ -30,8 +29,7 @@ extern "C" const char* __tsan_default_suppressions() {
 #endif
 
 // SDL shares a window's picture with the X server, and would with every account on this computer. This function
-// replaces the C library's, and makes the memory private. A server that can't use it gets the picture over the
-// connection.
+// replaces the C library's, and makes the memory private. Where that fails, the picture goes over the connection.
 extern "C" int shmget(key_t key, size_t size, int flags) noexcept {
     return int(syscall(SYS_shmget, key, size, flags & ~0177));
 }

@@ -2,8 +2,8 @@
 // which the user does, the letter is in the field; it is removed if the key is held.
 #include "platform/edit_internal.h"
 
-static std::optional<EditMoment> g_before; // the field before a press that may turn out to talk
-static QvWnd* g_field = nullptr;           // that field
+static std::optional<EditSnapshot> g_before; // the field before a press that may turn out to talk
+static QvWnd* g_field = nullptr;             // that field
 static int g_heldKey = 0; // the key that talks and writes nothing until it is released, even if the call ends before
 
 void qv_talkWith(int vk) { qvs().talkKey = vk; }
@@ -22,7 +22,7 @@ void qv_notePress(const SDL_Keysym& key, bool repeat) {
     if (qv_keyOf(key) != qvs().talkKey) g_before.reset(); // fast writers press the next key before releasing this one
     else if (!g_before && !repeat && qv_talkTypes(key) && !qv_isShortcut(key)) {
         g_field = GetFocus();
-        g_before = editMoment(g_field);
+        g_before = editSnapshot(g_field);
         SetTimer(g_field, QV_TAP_TIMER, TAP_MS, nullptr);
     }
 }
@@ -40,7 +40,7 @@ void qv_heldToTalk() {
         qv_endWord();
         g_heldKey = qvs().talkKey;
         qvs().keys[g_heldKey] = 1;
-        editReturn(g_field, *g_before);
+        editRestore(g_field, *g_before);
     }
     g_before.reset();
 }

@@ -98,7 +98,7 @@ bool qv_askMethod(const SDL_KeyboardEvent& e) {
     return down;
 }
 
-bool qv_methodDecides() { return g_pendingPress.has_value(); }
+bool qv_awaitsMethod() { return g_pendingPress.has_value(); }
 
 static void hearAnswer(const QvSaid& said) {
     if (said.late) {

@@ -22,7 +22,7 @@ static thread_local Window g_window = 0; // never shown; the method needs a wind
 static thread_local std::wstring g_word, g_told;
 
 static void tellWord() {
-    if (std::exchange(g_told, g_word) != g_word) qv_sayOfMethod({.what = QvSaid::word, .utf8 = qv::utf8(g_word)});
+    if (std::exchange(g_told, g_word) != g_word) qv_postSaid({.what = QvSaid::word, .utf8 = qv::utf8(g_word)});
 }
 
 static void drawWord(XIC, XPointer, XPointer given) {
@@ -109,7 +109,7 @@ static std::set<unsigned> hear() {
         if (e.xkey.keycode) back.insert(e.xkey.keycode);
         else text.insert(0, textOf(e.xkey));
     }
-    if (!text.empty()) qv_sayOfMethod({.what = QvSaid::text, .utf8 = text});
+    if (!text.empty()) qv_postSaid({.what = QvSaid::text, .utf8 = text});
     if (!text.empty()) g_told.clear();
     tellWord();
     return back;

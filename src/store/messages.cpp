@@ -51,7 +51,7 @@ static std::vector<Att> attachments(const std::string& text) {
         a.h = (int)toI(f[5]);
         a.spoiler = f[6] == "1";
         if (f.size() > 7) a.th = f[7];
-        if (qv::heldAs(fromBase64(a.th)) >= qv::SIDEWAYS) std::swap(a.w, a.h);
+        if (qv::cameraOrientation(fromBase64(a.th)) >= qv::SIDEWAYS) std::swap(a.w, a.h);
         result.push_back(std::move(a));
     }
     return result;

@@ -242,7 +242,7 @@ TEST_F(Composer, APictureSentBeforeItIsDecodedStillHasItsSize) {
 TEST_F(Composer, ARotatedPhotoIsSentWithItsStoredSizeAndRotation) {
     Folder folder;
     Gdiplus::Bitmap upright(20, 40);
-    folder.write("pier.jpg", qv::asStored(upright, 6, 90));
+    folder.write("pier.jpg", qv::encodeLikeCamera(upright, 6, 90));
     addPendingFile(W(folder / "pier.jpg"));
     for (; isComing(g_pending[0]); deliverPictures()) deliverDiskWork();
     EXPECT_EQ(g_pending[0].seen->preview->GetHeight(), 40u);
@@ -364,7 +364,7 @@ TEST_F(Composer, AFileThatBlocksStopsNothingElse) {
 
 TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
     const auto paste = [](const char* form, const std::string& data) {
-        ASSERT_TRUE(qv_giveTo({"xclip", "-selection", "clipboard", "-t", form}, data));
+        ASSERT_TRUE(qv_runWithInput({"xclip", "-selection", "clipboard", "-t", form}, data));
         const bool picture = std::string_view(form) == "image/png";
         while (picture ? !qv::copiedByOthers().picture : qv::copiedByOthers().files.empty()) Sleep(10);
         SendMessageW(control(), WM_PASTE, 0, 0);

@@ -157,10 +157,10 @@ TEST(Codecs, PhotosAreRotatedUpright) {
             EXPECT_GT(pixel(*p.bitmap, c.right ? w - 2 : 1, c.bottom ? h - 2 : 1) & 255, 200u);
             return std::unique_ptr<Bitmap>(p.bitmap->Clone());
         };
-        const string again = qv::asStored(*upright(photo), c.held, 100);
-        EXPECT_EQ(qv::heldAs(again), c.held);
+        const string again = qv::encodeLikeCamera(*upright(photo), c.held, 100);
+        EXPECT_EQ(qv::cameraOrientation(again), c.held);
         upright(again);
-        for (size_t cut = 0; cut < 50; cut++) EXPECT_LE(qv::heldAs(photo.substr(0, cut)), 8);
+        for (size_t cut = 0; cut < 50; cut++) EXPECT_LE(qv::cameraOrientation(photo.substr(0, cut)), 8);
     }
 }
 

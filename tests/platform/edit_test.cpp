@@ -606,11 +606,11 @@ TEST_F(EditControl, ACopiedTextIsKeptAfterTheClientEnds) {
     key(SDLK_a, KMOD_LCTRL);
     key(SDLK_c, KMOD_LCTRL);
     const unsigned long we = qv_clipboardOwner();
-    qv_leaveClipboard();
+    qv_handOverClipboard();
     EXPECT_TRUE(eventually([&] { return qv_clipboardOwner() != we; }));
     const unsigned long other = qv_clipboardOwner();
     EXPECT_EQ(qv_clipboardText(), "recovery codes");
-    qv_leaveClipboard(); // text copied in other programs is left alone
+    qv_handOverClipboard(); // text copied in other programs is left alone
     EXPECT_EQ(qv_clipboardOwner(), other);
 }
 

@@ -9,7 +9,7 @@ struct Value {
 TEST(Kept, UnusedEntriesAreDropped) {
     static QvKept<std::unordered_map<int, Value>> kept(100, SIZE_MAX); // it is checked until the program ends
     const auto look = [] {
-        for (const auto& each : qv_looksAtKept()) each();
+        for (const auto& each : qv_cacheCleaners()) each();
     };
     kept.add(1), kept.add(2);
     for (int i = 0; i < 3; i++) {

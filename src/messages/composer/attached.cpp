@@ -64,7 +64,7 @@ static void examine(const std::wstring& path, const std::wstring& name, const st
             if (picture.whole) {
                 seen->width = picture.size.cx;
                 seen->height = picture.size.cy;
-                seen->orientation = qv::heldAs(picture.bytes);
+                seen->orientation = qv::cameraOrientation(picture.bytes);
                 // An animated picture comes without a small copy.
                 if (!picture.small) picture.small.reset(screenCopy(picture.whole.get(), PREVIEW_SIDE));
                 seen->preview = std::move(picture.small);

@@ -12,7 +12,7 @@ struct SeenFile {
     enum { NEVER, PASTED, COMING, READY } state = NEVER; // PASTED: the file has not been written yet
     long long size = 0, changed = 0; // bytes, time of change; size 0 when READY: can't be sent, and the user knows
     int width = 0, height = 0;       // 0 if the file is not a picture, whatever its name says
-    int orientation = 1;             // see qv::heldAs; width and height are those stored in the file
+    int orientation = 1;             // see qv::cameraOrientation; width and height are those stored in the file
     std::unique_ptr<Gdiplus::Bitmap> preview; // upright; its longer side has at most 160 pixels
 };
 

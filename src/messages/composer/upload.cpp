@@ -40,8 +40,8 @@ std::string tinyPreview(const SeenFile& picture) {
         g.Clear(Gdiplus::Color(0xFF282A30));
         g.DrawImage(small.get(), 0, 0, w, h);
     }
-    std::string jpeg = qv::asStored(opaque, picture.orientation, 72);
-    if (jpeg.empty() || jpeg.size() > TINY_LIMIT) jpeg = qv::asStored(opaque, picture.orientation, 45);
+    std::string jpeg = qv::encodeLikeCamera(opaque, picture.orientation, 72);
+    if (jpeg.empty() || jpeg.size() > TINY_LIMIT) jpeg = qv::encodeLikeCamera(opaque, picture.orientation, 45);
     return jpeg.size() > TINY_LIMIT ? "" : toBase64(jpeg);
 }
 
