@@ -16,7 +16,7 @@ void resetForm(AuthColumn& col); // for both steps, see g_forgotStage
 void doRegister();
 
 // The two ways in which an action ends.
-void refuseForm(const wchar_t* problem, int field = -1); // shows the problem and selects the field's text
+void refuseForm(const wchar_t* problem, int field = -1); // shows the problem, and selects the field's text; -1: none
 void sendForm(const Pkt& request);
 
 inline const wchar_t* const OFFLINE = L"Not connected to the server yet.";

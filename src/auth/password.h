@@ -14,6 +14,6 @@ struct PwCheck {
 // Lengths are in bytes of UTF-8. A form accepts a password if all three flags are true, whatever its score.
 PwCheck pwStrength(const std::string& password, const std::string& username, const std::string& email);
 
-// Needs a height of 66.
+// Needs a height of 66 at scale 1.
 void strengthMeter(int x, int y, int w, const std::string& password, const std::string& username,
                    const std::string& email);

@@ -66,7 +66,7 @@ void authRobotCheck(AuthColumn& col, std::function<void()> onEnter) {
     authField(col, FIELD_CAPTCHA, 42, 54, std::move(onEnter));
 }
 
-// Shows beside the second field if both passwords are the same.
+// Shows beside the second field whether both passwords are the same.
 static void matchMark(const RECT& r, int slot) {
     std::wstring again = ftext(slot + 1);
     if (again.empty()) return;

@@ -10,7 +10,7 @@
 #include "ui/ink.h"
 #include "ui/ui.h"
 
-// Shows beside the field's label if the typed user name is free.
+// Shows beside the field's label whether the typed user name is free.
 static void paintNameAvailability(const AuthColumn& col) {
     if (!g_unameOk || ftext(FIELD_REG_NAME).empty()) return;
     COLORREF colour = ink(g_unameOk == 1 ? GREEN : RED);

@@ -20,8 +20,8 @@ extern std::string g_verifyEmail;   // address to which the verification code wa
 extern std::string g_forgotEmail;   // password reset: the address, as confirmed by the service
 extern unsigned char g_forgotStage; // password reset: 0 asks for the address, 1 for the code and a new password
 
-extern int g_unameOk; // is the typed user name free? 0 not known, 1 free, 2 taken
-extern std::wstring g_unameMsg;
+extern int g_unameOk;              // is the typed user name free? 0 not known, 1 free, 2 taken
+extern std::wstring g_unameMsg;    // the service's answer to that
 extern bool g_regAge, g_regTos;    // the two checkboxes of the register form
 extern bool g_mailOn;              // the service can send emails, so passwords can be reset
 extern std::string g_emailPending; // settings: the new address, while its code is awaited
@@ -41,7 +41,7 @@ float authEntrance(float ms); // progress of the opening animation from 0 to 1; 
 struct AuthColumn {
     int x = 0, y = 0, w = 0;
 
-    RECT row(int height) const; // the full width from `y` on; `height` is in unscaled pixels
+    RECT row(int height) const; // the full width from `y` on. All heights and steps below are at scale 1
 };
 
 void authTitle(AuthColumn& col, const wchar_t* title, int step);

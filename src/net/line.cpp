@@ -22,7 +22,8 @@ void Line::abandon() {
 }
 
 // By default the system doubles the pause before each repetition. After 15 s without a connection it waits for 12 more,
-// and on a train the next tunnel may come by then. But it never waits beyond TCP_USER_TIMEOUT, so that stays short.
+// and on a train the next tunnel may come by then. But it repeats before TCP_USER_TIMEOUT, when it would give up. So
+// each call sets that to 2 s from now: the system repeats that often, and never gives up.
 void Line::repeatOften(bool on) {
     constexpr DWORD AHEAD_MS = 2000;
     tcp_info info{};

@@ -9,7 +9,7 @@
 struct Line {
     TlsStream stream;
     int wire = -1; // another handle of its TCP socket, which leads to the web server on the WebSocket route
-    int route = 0;
+    int route = 0; // a port, or -1 for the WebSocket route
     DWORD calmAt = GetTickCount(); // tick at which the system last had no data to repeat
 
     explicit operator bool() const { return stream.tls; }
@@ -21,4 +21,4 @@ struct Line {
 bool addressGone(int socket);   // true if this computer has lost the address from which the socket sends
 bool goesUnheard(int socket);   // true if repeated data is still not confirmed; the other direction may work
 std::string networkAddresses(); // those of all active network interfaces; only for comparison
-long long sleptMs();            // total time since the computer was started
+long long sleptMs();            // how long the computer has slept since it was started, in all

@@ -135,7 +135,7 @@ socklen_t Net::peer(sockaddr_storage& address) {
 
 // The service answers in order. So when a ping is answered, all requests sent before it have been answered.
 uint32_t Net::answeredUpTo() const {
-    constexpr DWORD LATE_MS = 1000, NEVER_MS = 180'000; // after that time it answers no pings at all
+    constexpr DWORD LATE_MS = 1000, NEVER_MS = 180'000; // a service that needs more answers no pings at all
     const DWORD now = GetTickCount(), answered = answeredPing, ago = now - answered;
     return answers() && answered && ago > PING_MS + LATE_MS && ago < NEVER_MS ? answered : now;
 }
@@ -476,7 +476,7 @@ void Net::session() {
     }
     setStatus("");
     pingMs = -1;
-    answeredPing = GetTickCount(); // a busy service answers the first ping late, and all requests after it
+    answeredPing = GetTickCount(); // as if answered now, because a busy service is late with the first one, too
     {
         std::lock_guard lock(sendMx);
         awaitsHello = true;

@@ -1,5 +1,5 @@
 // The connection to the service: finds a route, checks who answers, queues packets in both directions, reconnects.
-// Called by everybody who sends (g_net.send), by app/start, and by the dispatcher, which takes the incoming packets.
+// Called by all code that sends (g_net.send), by app/start, and by the dispatcher, which takes the incoming packets.
 // Runs on the network thread; send, sendBulk and sendVoice may be called from any thread.
 #pragma once
 #include <atomic>
@@ -95,10 +95,10 @@ struct Net {
         uint32_t tick;
         unsigned long long total;
     };
-    std::atomic<bool> svAckOn{false};
-    std::atomic<long long> svRecvBytes{0};
-    std::mutex svMx;           // guards the rest of this block
-    std::deque<SvMark> svSent; // when each frame was queued, and the number of bytes up to its end
+    std::atomic<bool> svAckOn{false};      // this service passes on acknowledgements of frames ("sack")
+    std::atomic<long long> svRecvBytes{0}; // of the screen that I watch, on this connection
+    std::mutex svMx;                       // guards the rest of this block
+    std::deque<SvMark> svSent;             // when each frame was queued, and the number of bytes up to its end
     unsigned long long svTotal = 0;
     uint32_t rttMin = 0, rttPrevMin = 0; // shortest round trip of this and the previous 10 s; 0 for none
     uint32_t rttWindowAt = 0;

@@ -21,7 +21,7 @@ struct TlsStream {
 
     // These wait, for the start of a connection.
     bool open(SSL_CTX* context, int connected, const char* serverName, int ms); // the handshake
-    bool await(unsigned long long deadline); // waits until the socket is ready; the deadline is a GetTickCount64
+    bool await(unsigned long long deadline);                 // false if the socket is not ready by this GetTickCount64
     bool say(std::string text, unsigned long long deadline); // sends the whole text
     void close();                                            // also closes the socket
 };

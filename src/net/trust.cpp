@@ -1,5 +1,4 @@
-// Checks who answers: compares the certificate's fingerprint with the pin. The WebSocket route can renew the pin, and
-// the user can confirm a new one.
+// Checks who answers: compares the fingerprint of the certificate with the pin, and renews the pin.
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
 
@@ -66,7 +65,7 @@ void Net::forgetFingerprint() {
 }
 
 // Sends a ping and looks at the beginning of the answer, which the session reads later. A frame begins with a zero
-// byte, and no text does. Another protocol does, too, but has a zero where the length of a frame's type stands.
+// byte, and no text does. HTTP/2 does, too, but has a zero where our frames have the length of their type.
 static bool speaksOurProtocol(TlsStream& stream, int patienceMs) {
     const ULONGLONG deadline = GetTickCount64() + patienceMs;
     // Contains the end of an HTTP request, because a web server would wait for it.
