@@ -117,7 +117,7 @@ static int readRoute() {
     return text == "ws" ? WEB_ROUTE : port > 0 && port < 65536 ? int(port) : 0;
 }
 
-static std::vector<int> inOrder(std::initializer_list<int> wanted) {
+static std::vector<int> withoutRepeats(std::initializer_list<int> wanted) {
     std::vector<int> routes;
     for (int route : wanted)
         if (std::find(routes.begin(), routes.end(), route) == routes.end()) routes.push_back(route);
@@ -133,7 +133,7 @@ bool Net::dialTls(Line& line, std::string& error) {
     if (!tlsCtx) tlsCtx = newTlsContext(TLS1_3_VERSION);
 
     const int remembered = route;
-    const std::vector<int> routes = inOrder({remembered ? remembered : WEB_ROUTE, port, webPort, WEB_ROUTE});
+    const std::vector<int> routes = withoutRepeats({remembered ? remembered : WEB_ROUTE, port, webPort, WEB_ROUTE});
     std::string summary;
     bool reached = false, strangerFound = false;
     mayNeedSignIn = false;
