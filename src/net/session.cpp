@@ -17,8 +17,8 @@ static const size_t MAX_FRAME = 16 << 20;
 static const size_t MAX_VOICE = 10;         // packets: a slow connection drops old voice instead of delaying new voice
 static const size_t MAX_INCOMING = 8 << 20; // bytes that may wait for the UI thread
 static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000, GOODBYE_MS = 250;
-static const DWORD CHECK_MS = 1000, UNUSUAL_MS = 8500, OVERDUE_MS = 3500, OVERDUE_AWAKE_MS = 1000;
-static const long long NAP_MS = 2000;
+static const DWORD CHECK_MS = 1000, UNUSUAL_MS = 8500, OVERDUE_MS = 3500, OVERDUE_AWAKE_MS = 1000; // see overdue()
+static const long long NAP_MS = 2000; // a shorter sleep of the computer doesn't matter
 static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
 static const DWORD SEEK_REST_MS = 2000; // short, because the silent connection ends before there are many attempts
 
