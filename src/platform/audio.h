@@ -18,7 +18,7 @@ struct WAVEHDR { // a buffer, which belongs to its device until WHDR_DONE is set
 
 namespace qv {
 
-// The devices that exist now. Takes up to a tenth of a second.
+// The microphones (`capture`) or loudspeakers that exist now. May take half a second.
 std::vector<std::wstring> soundDeviceNames(bool capture);
 
 // Of several devices with the same name the second is "Name (2)". Returns where " (2)" begins; npos if it's not there.

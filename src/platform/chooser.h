@@ -1,4 +1,4 @@
-// The question to the desktop when the user is to choose files. Called by dialogs.cpp; answered by portal.cpp.
+// Asks the desktop's portal, a service that shows file dialogs for programs. Called by dialogs.cpp.
 #pragma once
 #include <atomic>
 #include <optional>

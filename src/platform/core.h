@@ -38,15 +38,15 @@ BOOL IntersectRect(RECT* out, const RECT* a, const RECT* b);
 // --- Places and environment -------------------------------------------------------------------------------------
 
 namespace qv {
-std::string fileOf(const wchar_t* path); // in UTF-8, with slashes for backslashes
+std::string fileOf(const wchar_t* path); // both return the path in UTF-8, with slashes for backslashes
 std::string path(const std::wstring& path);
 const std::string& program(); // this program's path; also right after an upgrade, which replaces the file
-std::string exeDir();         // without a trailing slash
-std::string dataDir();
-std::string systemCountry(); // "DE" from de_DE.UTF-8, or empty
-std::string computer();      // an id that no other computer has
-std::string tempDir();       // a private folder of this run, removed at exit; empty if it can't be made
-void clearOldTempDirs();     // those of runs that were killed
+std::string exeDir();         // the program's folder, without a trailing slash
+std::string dataDir();        // where programs keep the user's data, each in a folder of its own
+std::string systemCountry();  // "DE" from de_DE.UTF-8, or empty
+std::string computer();       // an id that no other computer has
+std::string tempDir();        // a private folder of this run, removed at exit; empty if it can't be made
+void clearOldTempDirs();      // those of runs that were killed
 void copyText(wchar_t* dst, size_t capacity, const std::wstring& text); // cut to fit, and always ends with a NUL
 } // namespace qv
 
@@ -79,7 +79,7 @@ struct WIN32_FIND_DATAW {
 enum GET_FILEEX_INFO_LEVELS { GetFileExInfoStandard = 0 };
 
 FILE* _wfopen(const wchar_t* path, const wchar_t* mode); // a file written with "w" can be read by its owner only
-BOOL ReadFile(HANDLE h, void* buffer, DWORD count, DWORD* read, void* overlapped); // FALSE at the end of the data
+BOOL ReadFile(HANDLE h, void* buffer, DWORD count, DWORD* read, void* overlapped); // from a pipe; FALSE at its end
 BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void* overlapped);
 BOOL CreateDirectoryW(const wchar_t* path, SECURITY_ATTRIBUTES*); // makes missing parents too
 BOOL DeleteFileW(const wchar_t* path);
@@ -112,7 +112,7 @@ BOOL ResetEvent(HANDLE h);
 DWORD WaitForSingleObject(HANDLE h, DWORD ms);                                     // events, locks and processes
 HANDLE CreateMutexW(SECURITY_ATTRIBUTES*, BOOL initialOwner, const wchar_t* name); // a lock that processes share
 
-DWORD GetTickCount(); // milliseconds since the start, plus 100,000; wraps after 49.7 days
+DWORD GetTickCount(); // milliseconds since the program's start, plus 100,000; wraps after 49.7 days
 ULONGLONG GetTickCount64();
 namespace qv {
 int64_t nanoseconds(); // by the same clock as GetTickCount
@@ -139,15 +139,15 @@ BOOL GetExitCodeProcess(HANDLE h, DWORD* code);
 BOOL TerminateProcess(HANDLE h, UINT code);
 HANDLE GetCurrentProcess();
 BOOL SetPriorityClass(HANDLE h, DWORD priority);
-[[noreturn]] void ExitProcess(UINT code); // immediately, without exit handlers
-BOOL SetProcessWorkingSetSize(HANDLE h, size_t minimum, size_t maximum);
+[[noreturn]] void ExitProcess(UINT code);                                // immediately, without exit handlers
+BOOL SetProcessWorkingSetSize(HANDLE h, size_t minimum, size_t maximum); // gives unused memory back to the system
 
 // --- The clipboard ----------------------------------------------------------------------------------------------
 
 enum : UINT { CF_UNICODETEXT = 13 };
 BOOL IsClipboardFormatAvailable(UINT format);
 namespace qv {
-std::string clipboardPng(); // the copied picture as a PNG file; empty if there is none, or a text was copied with it
+std::string clipboardPng(); // the copied picture as a PNG file, or empty. Any thread: it may take many seconds
 }
 
 // --- Installed files, protected data, opening -------------------------------------------------------------------
@@ -158,7 +158,7 @@ std::string installedFile(const std::string& name);
 
 // Encrypts data so that only this user can read it again. Returns an empty text if that fails.
 std::string protect(const std::string& data);
-std::optional<std::string> unprotect(const std::string& block);
+std::optional<std::string> unprotect(const std::string& block); // no value if it can't be decrypted
 } // namespace qv
 
 // Opens a web address or a file with the desktop's program for it. A result above 32 means that it was started. Callers

@@ -7,7 +7,7 @@
 struct CHARRANGE {
     LONG cpMin = 0, cpMax = 0;
 };
-struct FINDTEXTEXW {
+struct FINDTEXTEXW { // EM_FINDTEXTEXW searches from chrg.cpMin on, and stores in chrgText where the text is
     CHARRANGE chrg;
     const wchar_t* lpstrText = nullptr;
     CHARRANGE chrgText;

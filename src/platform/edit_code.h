@@ -1,6 +1,5 @@
 // Colours in edit controls, and what a control for source code needs besides.
-// Called by the plugin editor and the composer; all else goes through the messages of edit.h.
-// UI thread.
+// Called by the plugin editor and the composer; all else goes through the messages of edit.h. UI thread.
 #pragma once
 #include <optional>
 #include <vector>
@@ -9,8 +8,7 @@
 
 // A "RICHEDIT50W" with ES_MULTILINE and ES_AUTOHSCROLL is for code: it wraps no line and scrolls sideways, also with
 // Shift and the wheel. It draws slim scroll bars of its own, and sends itself WM_VSCROLL when the user has scrolled by
-// dragging.
-// EM_FINDTEXTEXW ignores case.
+// dragging. EM_FINDTEXTEXW ignores case.
 enum : DWORD { WS_HSCROLL = 0x00100000 };
 enum : DWORD { TM_RICHTEXT = 2, TM_MULTILEVELUNDO = 8, FR_DOWN = 1 };
 

@@ -1,7 +1,6 @@
 // The state of an edit control, and the functions that its files call from each other: edit.cpp handles messages and
 // changes the text, edit_layout.cpp knows where each character is and paints, edit_runs.cpp colours, edit_bars.cpp
-// draws scroll bars.
-// UI thread.
+// draws scroll bars. UI thread.
 #pragma once
 #include "platform/edit_code.h"
 #include "platform/internal.h"
@@ -67,7 +66,7 @@ struct Edit {
     bool revealCaret = false; // scroll the caret into view before the scroll position is used
     POINT scroll;             // in pixels
     int wrapWidth = 0;
-    uint32_t fontNumber = 0;
+    uint32_t fontNumber = 0;               // Font::number of the font in which it was laid out
     std::vector<EditParagraph> paragraphs; // never empty once laid out
     int selStart() const { return std::min(anchor, caret); }
     int selEnd() const { return std::max(anchor, caret); }

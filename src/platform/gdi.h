@@ -63,10 +63,10 @@ struct QvDC {
     cairo_surface_t* surface = nullptr; // not owned
     QvWnd* wnd = nullptr;
     uint8_t memory = 0;
-    qv::Bitmap *bitmap = nullptr, *ownBitmap = nullptr;
+    qv::Bitmap *bitmap = nullptr, *ownBitmap = nullptr; // of a memory DC: the selected one, and the one from the start
     qv::Font* font = nullptr;
     COLORREF textColor = 0, bkColor = 0xFFFFFF, dcBrushColor = 0xFFFFFF;
-    int bkMode = 2;
+    int bkMode = 2; // OPAQUE
     int originX = 0, originY = 0;
     int saveDepth = 0;
     void bind(cairo_surface_t* target, int originX, int originY, RECT clip); // the clip is in the target's pixels

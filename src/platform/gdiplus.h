@@ -118,7 +118,7 @@ public:
 
 class GraphicsPath {
 public:
-    struct Op {
+    struct Op { // a call that made the path, and its arguments; path.cpp has the types
         int type;
         REAL v[8];
     };
@@ -168,10 +168,10 @@ public:
     Status SelectActiveFrame(UINT index);
     Status RotateFlip(RotateFlipType type);
 
-    const uint32_t number = ++counter; // never used twice, unlike the address
-    cairo_surface_t* surface = nullptr;
-    std::vector<cairo_surface_t*> frames;
-    std::vector<int> delays; // hundredths of a second
+    const uint32_t number = ++counter;    // never used twice, unlike the address
+    cairo_surface_t* surface = nullptr;   // the picture; of an animation, the active frame
+    std::vector<cairo_surface_t*> frames; // empty unless it is an animation
+    std::vector<int> delays;              // hundredths of a second
     UINT activeFrame = 0, lastStatus = 0;
     uint8_t opaque = 0;
     uint32_t changes = 0; // counts changes of the pixels; after one, scaled copies are made again

@@ -12,6 +12,7 @@ struct QvMethodKey {
 };
 
 struct QvSaid {
+    // came, went: a method has connected, or gone. began: it has carried out qv_beginMethod().
     enum What { came, went, began, answer, word, text, key } what;
     int round = 0;          // round of the last qv_beginMethod() that the method has carried out
     bool kept = false;      // of an answer: the method uses the key, so the client must not
@@ -31,9 +32,9 @@ void qv_hearMethod(const QvSaid& said);        // called with what the method sa
 
 typedef struct _GMainContext GMainContext;
 
-bool qv_wantsXMethod();
+bool qv_wantsXMethod();                    // true if the user has chosen a method that speaks only X's protocol
 void qv_findXMethod(GMainContext* thread); // connects to the method as soon as it runs
-void qv_haveXMethod(bool there);
+void qv_haveXMethod(bool there);           // called when such a method has connected, or gone
 void qv_postSaid(QvSaid said);
 bool qv_pressForXMethod(const QvMethodKey& key); // true if the method uses the key
 void qv_beginXMethod(bool reads);

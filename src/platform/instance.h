@@ -1,10 +1,10 @@
-// A client that already runs. A second start calls this, and talks to it with FindWindowW and SendMessageTimeoutW.
+// For a second start of the program: it talks to the running client with FindWindowW and SendMessageTimeoutW.
 #pragma once
 #include <string>
 
 #include "platform/types.h"
 
-// Class of the client's main window. A second start looks for it; it is told of dropped files, log-out and new scale.
+// Class of the client's main window. A second start looks for it. Log-out and a new scale are reported to that window.
 constexpr wchar_t QV_MAIN_CLASS[] = L"QuorvelWindow";
 
 constexpr WPARAM QV_CLOSE_QUITS = 2; // wParam of WM_CLOSE: the user quits the program, not just its window

@@ -84,8 +84,8 @@ struct QvHeld {
 
 struct QvState {
     float uiScale = 1, pixelsPerPoint = 1; // the interface scale; client pixels for each SDL screen point
-    uint32_t wakeEvent = 0, pushedEvent = 0, keyboardEvent = 0;
-    std::atomic<bool> wakePending{false}; // a wake event is in SDL's queue
+    uint32_t wakeEvent = 0, pushedEvent = 0, keyboardEvent = 0; // types of our own SDL events
+    std::atomic<bool> wakePending{false};                       // a wake event is in SDL's queue
     std::map<std::wstring, WNDCLASSEXW> classes;
     std::deque<QvWnd> records;    // also those of destroyed windows, so that a stale handle can be tested
     std::mutex winsMx;            // guards `wins`, which only the UI thread changes; it reads `wins` without the lock
@@ -97,26 +97,26 @@ struct QvState {
     std::deque<std::variant<MSG, SDL_Event>> queue;
     std::deque<SDL_Event> pushed; // sent with qv_pushEvent(), one for each pushedEvent in SDL's queue; UI thread only
     std::deque<MSG> translated;   // the messages into which the last event was translated; UI thread only
-    std::set<QvWnd*> needPresent;
+    std::set<QvWnd*> needPresent; // top-level windows that GetDC has been called for since the last frame
     std::map<QvWnd*, LPARAM> reportedSize; // of top-level windows, as in their last WM_SIZE; 0 after minimising
     QvWnd remoteWnd;                       // stands for the main window of a client that already runs
     unsigned long askedAt = 0; // while a second start's request is handled: the X server's time when the user made it
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
-    QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
+    QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr; // hover: under the pointer
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
-    QvHeld held;         // when the last translated event happened
-    DWORD pressedAt = 0; // tick of that event if it was a press, else 0
-    DWORD inputAt = 0;   // tick of the input that is being handled now; 0 if it is something else
-    std::atomic<uint8_t> keys[256] = {};
+    QvHeld held;                         // when the last translated event happened
+    DWORD pressedAt = 0;                 // tick of that event if it was a press, else 0
+    DWORD inputAt = 0;                   // tick of the input that is being handled now; 0 if it is something else
+    std::atomic<uint8_t> keys[256] = {}; // by virtual key: 1 while it is held
     std::atomic<int> talkKey{0};
     std::atomic<bool> inputPaused{false}; // a QvInputPause exists
     // Another program has the keyboard, perhaps only because its menu is open or the screen is locked. Until the
     // keyboard comes back nothing counts as held, and what is still held then has to be pressed again.
     std::atomic<bool> keyboardAway{false};
     std::atomic<uint32_t> staleButtons{0}; // SDL_BUTTON masks of the buttons that have to be pressed again
-    std::atomic<DWORD> lastInput{0};
+    std::atomic<DWORD> lastInput{0};       // tick; 0: none yet
     std::atomic<bool> quit{false};
     struct {
         QvWnd* owner = nullptr; // the window that takes no input until the dialog closes
@@ -137,8 +137,8 @@ inline LPARAM qv_sizeOf(const QvWnd* w) {
     return MAKELPARAM(w->rect.right - w->rect.left, w->rect.bottom - w->rect.top);
 }
 void qv_setText(QvWnd* w, const wchar_t* text); // sets the window's text and its title bar
-void qv_syncFromSdl(QvWnd* w);
-POINT qv_screenOrigin(QvWnd* w);
+void qv_syncFromSdl(QvWnd* w);                  // reads the window's place, size and pixelRatio
+POINT qv_screenOrigin(QvWnd* w);                // the screen position of its top-left corner
 // If the window's monitor has gone, moves the window to another one, which not every window manager does. Moves it back
 // when the monitor returns, unless the user has moved the window since.
 void qv_keepInSight(QvWnd* main);
@@ -180,13 +180,15 @@ std::vector<std::string> qv_announceStart();
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
+// Messages of the layer's own. REMOTE_SEND: from another thread; REMOTE_DATA: from a second start of the program.
 enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD, QV_DIALOG_ENDED, QV_METHOD_SAID };
 void qv_wake(); // makes a waiting loop look at the queue and repaint windows; any thread
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // adds a message to `translated`
 void qv_dropMessages(QvWnd* w);
 bool qv_takeEvents(); // moves SDL's events into the queue; true if a window was uncovered
 void qv_dropInput();  // drops the presses, characters and wheel turns that are in the queue
-// True for such an event, false for the release of something held. `held`: mouse buttons, updated by a release.
+// True for such an event, and for the release of a mouse button that isn't in `held`, because its press was dropped.
+// The release of a button that is in `held` removes it from there.
 bool qv_isNewInput(const SDL_Event& e, uint32_t* held);
 void qv_killTimers(QvWnd* w);
 
@@ -215,7 +217,7 @@ bool qv_followFinger(const SDL_Event& e); // true for an event of a finger, whic
 
 // --- input.cpp, keys.cpp, xevents.cpp ---------------------------------------------------------------------------
 
-void qv_translate(const SDL_Event& e);
+void qv_translate(const SDL_Event& e); // into messages, which are added to `translated`
 void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod);
 int qv_keyOf(const SDL_Keysym& key); // the virtual key, the same for the left and the right one
 bool qv_isModifier(const SDL_Keysym& key);
@@ -229,10 +231,10 @@ inline Uint32 qv_codeOf(const SDL_Keysym& key) { return key.unused >> 8 & 0xFF; 
 inline Uint32 qv_stateOf(const SDL_Keysym& key) { return key.unused >> 16; }
 uint32_t qv_symbolOf(const SDL_Keysym& key); // the X11 keysym that it types
 constexpr Uint32 QV_NO_KEY = ~0u;            // windowID of a typed text that belongs to no key event
-int qv_filterEvent(void*, SDL_Event* e);     // called by SDL for each event
+int qv_filterEvent(void*, SDL_Event* e);     // called by SDL for each event; 0 drops it
 // Sends an event of ours through SDL's queue, unchanged also where SDL 2 is a layer over SDL 3. UI thread only.
 void qv_pushEvent(const SDL_Event& e);
-void qv_keyboardMoved(bool here);
+void qv_keyboardMoved(bool here); // another program has taken the keyboard, or returned it
 // Lets a drag leave the window. SDL lets go of the mouse when the window gets the keyboard, which a press in a window
 // behind another one brings it. Called after a press, and when the window has the keyboard.
 void qv_keepDrag(QvWnd* w);
@@ -250,15 +252,15 @@ struct QvInputPause {
 void qv_paintNow(QvWnd* top);
 void qv_present(QvWnd* top);
 void qv_releaseSurfaces(QvWnd* top);
-void qv_childMoved(QvWnd* top);             // a child has moved, come or gone: all of the window is painted again
+void qv_childMoved(QvWnd* top);             // a child has moved, come or gone: repaints all, unless that is happening
 cairo_surface_t* qv_newFrame(int w, int h); // ARGB32, transparent. Any thread
 void qv_dropSpareSheets();                  // frees memory that is kept for further frames; any thread
 
 // --- instance.cpp -----------------------------------------------------------------------------------------------
 
-void qv_ipcListen(QvWnd* main); // call when the main window is made
-void qv_ipcStop(QvWnd* w);      // call when a window ends; does nothing for others than the main window
-bool qv_ipcSend(const std::string& text);
+void qv_ipcListen(QvWnd* main);                 // call when the main window is made
+void qv_ipcStop(QvWnd* w);                      // call when a window ends; does nothing for others than the main window
+bool qv_ipcSend(const std::string& text);       // to the client that already runs; false if there is none
 void qv_ipcHear(QvWnd* main, std::string text); // handles what a second start has sent; UI thread
 
 // The calling thread's own T, destroyed with it. The UI thread's never is, since globals may need it at exit.
@@ -288,6 +290,7 @@ PangoContext* qv_fontContext(); // the calling thread's own, with a font map of 
 namespace qv {
 PangoLayout* layoutFor(cairo_t*, Font* f); // the calling thread's one layout, reset
 }
+// Replaces control characters, and in a single line also line breaks; the number of characters stays the same.
 std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine);
 
 // A laid-out text as pixels, where (0, 0) is the layout's top-left corner.

@@ -39,7 +39,7 @@ public:
         makeRoom();
         return newer_.try_emplace(typename Map::key_type(key)).first->second;
     }
-    void grew(typename Map::mapped_type& value, size_t bytes) {
+    void grew(typename Map::mapped_type& value, size_t bytes) { // call when a value takes so many more bytes
         value.bytes += bytes;
         bytes_ += bytes;
     }
@@ -59,5 +59,5 @@ private:
         bytes_ = 0;
     }
     Map newer_, older_;
-    size_t maxCount_, maxBytes_, bytes_ = 0;
+    size_t maxCount_, maxBytes_, bytes_ = 0; // the limits are for each half; bytes_: of the newer one
 };

@@ -1,6 +1,5 @@
 // Asks the sound server, PulseAudio or another that speaks its protocol, what SDL does not tell: whether the server
-// still runs, which microphone is the default one, and which ones are muted.
-// Called by audio.cpp, under its lock.
+// still runs, which microphone is the default one, and which ones are muted. Called by audio.cpp, under its lock.
 #pragma once
 #include <string>
 #include <vector>

@@ -8,8 +8,8 @@
 struct QvWnd;  // window.h
 struct QvDC;   // gdi.h
 struct QvGdi;  // gdi.h
-struct QvWave; // audio.h
-struct QvFind; // core.h
+struct QvWave; // audio.cpp
+struct QvFind; // files.cpp
 
 typedef uint8_t BYTE;
 typedef uint16_t WORD;

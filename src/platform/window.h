@@ -23,17 +23,17 @@ struct QvWnd {
     std::vector<QvWnd*> children; // each one is above those before it
     RECT rect;                    // top-level: on the screen; child: in its parent
     uint8_t visible = 0;
-    std::atomic<uint8_t> live{0};      // 0 before it is made and after it has ended, 2 while it ends; any thread
+    std::atomic<uint8_t> live{0};      // 0 before it is made and after its end, 2 while it ends. Any thread may read it
     std::atomic<uint8_t> needPaint{1}; // 1: all of it, 2: a part. Any thread may set it
     uint8_t needCompose = 0;           // paint 1: all children, 2: only those that touch `stale`
     RECT stale;
-    uint8_t leaveArmed = 0, redraw = 1;
+    uint8_t leaveArmed = 0, redraw = 1; // leaveArmed: WM_MOUSELEAVE is wanted. redraw: 0 while it must not be painted
     std::wstring text;
     HFONT font = nullptr;
-    uint8_t alpha = 255, dblClk = 0;
+    uint8_t alpha = 255, dblClk = 0; // dblClk: gets WM_LBUTTONDBLCLK, instead of a second WM_LBUTTONDOWN
     SDL_Window* sdlWindow = nullptr;
     uint32_t sdlId = 0;
-    float pixelRatio = 1;
+    float pixelRatio = 1;               // the window's pixels for each of SDL's points
     cairo_surface_t* surface = nullptr; // the frame, with the children on it
     uint8_t uncovered = 1;              // the screen may have lost a part of the window's picture
     Edit* edit = nullptr;
@@ -51,7 +51,7 @@ void PostQuitMessage(int code);
 LRESULT SendMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam); // from another thread it waits for the UI thread
 BOOL SendMessageTimeoutW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam, UINT flags, UINT timeout, DWORD_PTR* result);
 UINT RegisterWindowMessageW(const wchar_t* name); // returns the same number for a name in every process
-UINT_PTR SetTimer(HWND w, UINT_PTR id, UINT ms, TIMERPROC callback); // sends WM_TIMER; never calls the callback
+UINT_PTR SetTimer(HWND w, UINT_PTR id, UINT ms, TIMERPROC callback); // repeats WM_TIMER; never calls the callback
 BOOL KillTimer(HWND w, UINT_PTR id);
 LRESULT CallWindowProcW(WNDPROC proc, HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
 LRESULT DefWindowProcW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
@@ -68,15 +68,15 @@ BOOL IsWindowVisible(HWND w);
 BOOL IsIconic(HWND w);
 BOOL IsZoomed(HWND w);
 HWND GetParent(HWND w);
-HWND FindWindowW(const wchar_t* className, const wchar_t* name); // also finds the main window of a running instance
+HWND FindWindowW(const wchar_t* className, const wchar_t* name); // or the client that already runs: instance.h
 LONG_PTR GetWindowLongPtrW(HWND w, int index);
 LONG_PTR SetWindowLongPtrW(HWND w, int index, LONG_PTR value);
 BOOL SetWindowTextW(HWND w, const wchar_t* text);
 int GetWindowTextW(HWND w, wchar_t* buffer, int capacity);
 int GetWindowTextLengthW(HWND w);
 bool qv_alive(QvWnd* w);
-QvWnd* qv_top(QvWnd* w);
-float qv_screenScale(); // the interface scale, from the desktop or QUORVEL_SCALE
+QvWnd* qv_top(QvWnd* w); // the top-level window that w is in
+float qv_screenScale();  // the interface scale, from the desktop or QUORVEL_SCALE
 
 BOOL SetWindowPos(HWND w, HWND after, int x, int y, int cx, int cy, UINT flags);
 BOOL GetClientRect(HWND w, RECT* r);
@@ -108,17 +108,17 @@ int ReleaseDC(HWND w, HDC dc);
 
 // --- Keyboard, mouse, drops -------------------------------------------------------------------------------------
 
-SHORT GetKeyState(int vk);
-bool qv_byUser(); // true while the user's input is handled, and not a timer or another thread's message
-DWORD qv_late();  // for how many milliseconds that input had to wait, as when the program stood still
+SHORT GetKeyState(int vk); // as it was when the input that is being handled happened; GetAsyncKeyState: as it is now
+bool qv_byUser();          // true while the user's input is handled, and not a timer or another thread's message
+DWORD qv_late();           // for how many milliseconds that input had to wait, as when the program stood still
 SHORT GetAsyncKeyState(int vk);
 // Sets the push-to-talk key, 0 for none; any thread. In a text field it may type as well: there it counts as held only
 // after a moment, and then its letter is removed.
 void qv_talkWith(int vk);
-bool qv_mayTalk(); // true while it is open whether the last letter will be removed
+bool qv_mayTalk(); // true while that key may still turn out to be held, which removes the last letter
 UINT MapVirtualKeyW(UINT code, UINT type);
 int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity);
-BOOL GetLastInputInfo(LASTINPUTINFO* out);
+BOOL GetLastInputInfo(LASTINPUTINFO* out); // tick of the user's last input, in any program
 BOOL TrackMouseEvent(TRACKMOUSEEVENT* t);
 // Returns FALSE, as there are no global hotkeys. But pressed in one of our windows, the keys send WM_HOTKEY.
 BOOL RegisterHotKey(HWND w, int id, UINT modifiers, UINT vk);
@@ -141,7 +141,7 @@ BOOL MessageBeep(UINT type);
 BOOL Shell_NotifyIconW(DWORD msg, NOTIFYICONDATAW* data); // no tray here: adding an icon minimises the window
 HMENU CreatePopupMenu();
 BOOL AppendMenuW(HMENU menu, UINT flags, UINT_PTR id, const wchar_t* text);
-int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int reserved, HWND w, const RECT*);
+int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int reserved, HWND w, const RECT*); // no menus here: returns 0
 BOOL DestroyMenu(HMENU menu);
 DWORD GetWindowThreadProcessId(HWND w, DWORD* pid);
 BOOL AllowSetForegroundWindow(DWORD pid);
