@@ -10,16 +10,16 @@
 struct AdState {
     std::string token;
     std::string title;
-    std::string link;   // opens by a click on the picture
-    std::string web;    // address if the ad is a page in the browser, otherwise empty
-    int secs = 15;      // how long to watch before the reward can be claimed
-    bool house = false; // the service's own ad
-    unsigned openedAt = 0;
+    std::string link;      // opens by a click on the picture
+    std::string web;       // address if the ad is a page in the browser, otherwise empty
+    int secs = 15;         // how long to watch before the reward can be claimed
+    bool house = false;    // the service's own ad
+    unsigned openedAt = 0; // tick from which `secs` count
     std::shared_ptr<Gdiplus::Bitmap> pic;
-    std::string capId; // of the picture with characters that proves a human
-    std::shared_ptr<Gdiplus::Bitmap> capPic;
-    Awaited claiming; // waits for the ad, or for its reward
-    std::wstring msg;
+    std::string capId;                       // id of capPic
+    std::shared_ptr<Gdiplus::Bitmap> capPic; // picture of characters that the user types to claim the reward
+    Awaited claiming;                        // the ad or its reward was requested, and hasn't come yet
+    std::wstring msg;                        // error line
 };
 extern AdState g_ad;
 

@@ -14,7 +14,7 @@ static int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings
 
 Origin originFor(const Pkt& request) {
     Origin origin{g_scr, {}, g_selGuild, lastingId(g_selChan), g_lettersTyped};
-    if (request.type.starts_with("msg_")) return origin; // a text may be sent later, when its files are uploaded
+    if (request.type.starts_with("msg_")) return origin; // not a dialog that has opened since the text was written
     for (const ModalState& held : g_moStack) origin.dialogs.push_back({held.id, pageOf(held)});
     if (g_mo.kind != Mo::None) origin.dialogs.push_back({g_mo.id, pageOf(g_mo)});
     return origin;

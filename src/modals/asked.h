@@ -10,12 +10,12 @@
 // Exists while the dispatcher handles a packet. The functions below are only valid then.
 class Answering {
 public:
-    explicit Answering(Pkt& answer);
+    explicit Answering(Pkt& answer); // adds a missing "ctx" to a refusal, see takeAnswered
     ~Answering();
     Answering(const Answering&) = delete;
 };
 
-const Pkt& request(); // that the packet answers, as it was sent; without a type if there is none
+const Pkt& request(); // the one that the packet answers, as it was sent; without a type if there is none
 
 // The dialog in which the request was made, open or on hold. If that was a question which has closed: the dialog below
 // it. If the packet answers no request: the open dialog. Null if there is none.
@@ -31,10 +31,10 @@ bool pageStillShows();  // the dialog of the request still shows the same page, 
 bool askedHere();       // the user still looks at the page or channel of the request
 bool typedSince();      // the user has typed something since, in any field
 bool userStillWaits();  // askedHere and not typedSince: the handler may open something and move the keyboard there
-bool awaitedByUser();   // the request came from a click or key, and the user still waits
+bool awaitedByUser();   // there was a request, it came from a click or key, and the user still waits
 
 // ---- at any time ----
 
-Origin originFor(const Pkt& request); // where the user is now, for a request that is being sent
-// Returns a function that tells later whether the dialog's page or the channel where the user is now still exists.
+Origin originFor(const Pkt& request); // where the user is now; for a text only the channel
+// Returns a function that tells later whether the window still shows the same page of the dialog, or the channel.
 std::function<bool()> placeNow();

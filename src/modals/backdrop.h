@@ -9,14 +9,14 @@ struct Backdrop {
     unsigned dialog = 0;          // ModalState::id of the dialog in front of it
     COLORREF theme = 0;           // C.panel when the picture was taken
     double at = 0, changedAt = 0; // preciseMs() of the picture, and of the first change after it
-    int region = -1;              // index of the hit region around the open dialog; -1 for none
+    int region = -1;              // index of the hit region beside the dialog, with no hand pointer; -1 for none
     unsigned closedAt = 0;        // tick at which the dialog that fades out was closed; 0 for none
 
     bool isOld() const { return changedAt > at; }
 };
 extern Backdrop g_backdrop;
 
-bool showBackdrop();    // paints the picture; false if there is none that fits, so the screen has to be painted
+bool showBackdrop();    // paints the picture; false if the screen must be painted instead, for a new picture
 void keepBackdrop();    // takes the picture: all that this frame has painted so far
 void restoreBackdrop(); // paints the picture over all that the frame has painted since
 void backdropChanged(); // something behind the dialog has changed: renews the picture when the user pauses

@@ -39,8 +39,7 @@ struct DialogButton {
 // The row at the bottom of the card. `other` is left of the main button.
 void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButton& other = {});
 
-// True if the client is connected and the dialog waits for no answer. Check it before dialogSend, and to enable
-// buttons.
+// True if the client is connected and no answer is pending. Check it before dialogSend, and to enable buttons.
 bool dialogMaySend();
 
 void dialogSend(const Pkt& p); // also clears the error line and sets g_mo.loading

@@ -16,7 +16,7 @@ bool sends() { return g_mo.reauth || g_mo.needCode; }
 void runMain() {
     if (g_mo.loading) return;
     if (g_mo.reauth && fstr(FIELD_DIALOG_PASSWORD).empty()) {
-        g_focusField = FIELD_DIALOG_PASSWORD; // it lost the keyboard by the click on the button
+        g_focusField = FIELD_DIALOG_PASSWORD; // the click on the button took the focus
         return;
     }
     if (g_mo.needCode && !g_mo.reauth && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())

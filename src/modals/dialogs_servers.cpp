@@ -43,7 +43,7 @@ void createServer() {
     });
 }
 
-// Returns the code of the typed invite, which may be a link of either kind or only the code; empty if it is neither.
+// Returns the code of the typed invite, which may be a link or only the code; empty if it is neither.
 std::string typedCode() {
     std::string text = codeIn(FIELD_DIALOG), code = inviteCodeIn(text);
     if (code.empty()) code = inviteCode(text);

@@ -9,9 +9,9 @@ using WithPath = std::function<void(const std::wstring& path)>;  // not called i
 using WithBytes = std::function<void(const std::string& bytes)>; // the file's contents; empty if it can't be read
 
 // If the user has left the dialog's page or the channel meanwhile, the chosen file isn't used, and a notice says so.
-void chooseFile(const wchar_t* filter, WithPath then);
+void chooseFile(const wchar_t* filter, WithPath then); // `filter` is like L"Images\0*.png;*.jpg\0"
 void chooseImage(WithBytes then);
-void chooseFiles(WithPath withEach);
+void chooseFiles(WithPath withEach); // calls it once for each chosen file
 
 void choosePlace(const std::wstring& name, WithPath then); // where to save a new file; suggests this name
 

@@ -145,9 +145,8 @@ int paintCard(DialogPainter paint, int height) {
     return col.y - top;
 }
 
-// Paints a card that is as high as its content was in the last frame. If the content's height has changed, it paints
-// the card again in the same frame. Otherwise the buttons would stick out, and a click between them would close the
-// dialog.
+// Paints a card that is as high as its content was in the last frame. If that has changed, it is painted again in the
+// same frame: otherwise buttons would stick out, and a click between them would close the dialog.
 void paintFittingCard(DialogPainter paint) {
     static std::pair<Mo, unsigned> measured;
     static int height = 0;

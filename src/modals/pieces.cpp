@@ -47,7 +47,7 @@ void dialogError(DialogColumn& col, const std::wstring& text) {
 
 void dialogRefuse(const wchar_t* problem) {
     g_mo.msg = problem;
-    if (GetFocus() == g_hwnd && !g_tab.empty()) g_focusField = g_tab.back(); // lost by the click on the button
+    if (GetFocus() == g_hwnd && !g_tab.empty()) g_focusField = g_tab.back(); // the click on the button took the focus
     repaint();
 }
 

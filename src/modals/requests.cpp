@@ -42,7 +42,7 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
         if (ctx == "upload") return type == "upload_begin" || type == "upload_chunk";
         const long long peer = type == "dm_open" ? channelOf(toI(answer.g("cid"))).peer : 0;
         if (peer && peer != toI(request.g("uid"))) return false; // the answer is for a conversation with somebody else
-        const bool codeFirst = type == "change_email" && request.g("confirm").empty();
+        const bool codeFirst = type == "change_email" && request.g("confirm").empty(); // answered by "code_sent"
         const bool mayBeOk = isSilent(type) || (isAnsweredBy(type, "ok") && !codeFirst);
         return type == ctx && (answer.type == "error" || mayBeOk);
     }
@@ -72,12 +72,12 @@ bool nameTheSame(const Pkt& request, const Pkt& answer) {
 constexpr int PATIENCE_MS = 10'000; // after this time an answer hardly ever comes
 
 unsigned g_number = 0;    // of the newest request
-unsigned g_last = 0;      // of the last one that needs an answer, or of the one that it would have repeated
+unsigned g_last = 0;      // of the last one that needs an answer; after a repetition: of the one that was sent
 unsigned g_refusedAt = 0; // tick at which a request of the user was last refused; 0 for never
 
 // The last request of each type, also when it has been answered.
 struct LastOfType {
-    size_t content = 0; // a hash, as it may hold a password; 0 if it was not made by the user
+    size_t content = 0; // hash of the request, which may hold a password; 0 if it isn't the user's
     unsigned number = 0, at = 0;
 };
 std::map<std::string, LastOfType> g_lastOfType;
@@ -94,7 +94,7 @@ bool showsAsDone(const Pkt& request) {
 }
 
 // True if the records show the change by now, or hardly ever will. A record that comes before the answer may tell of
-// somebody else's change. While the connection is silent, both may still come. A status waits for the next connection.
+// somebody else's change. While the connection is silent, both may still come. A status is sent again if it is lost.
 bool isCaughtUp(const Request& change) {
     const bool givenUp = !g_net.silent && hasWaited(change, PATIENCE_MS) && change.sent.type != "presence";
     return givenUp || (change.recorded && change.stage == Request::DONE);
@@ -142,7 +142,7 @@ std::deque<Request>::iterator askedFor(const Pkt& answer) {
     if (isNameless(answer)) { // the newest; preferably one that changes something, and one of the user
         for (auto r = g_requests.end(); r != g_requests.begin();) {
             const std::string& type = (--r)->sent.type;
-            const bool session = type == "resume" || r->stage == Request::SIGNED_IN; // ends only by its own name
+            const bool session = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
             if (r->isOpen() && type != "history" && !session) take(r, 2 * !isLookUp(type) + r->byHand);
         }
         if (best != g_requests.end() && best->stored) // of several changes the oldest, as answers come in order
@@ -196,7 +196,7 @@ size_t contentOf(const Pkt& p) { return std::hash<std::string>()(encode(p)); }
 
 // Names what a request changes. Of several requests for the same thing only the last one counts.
 std::string thingOf(const Pkt& request) {
-    const bool friendship = request.type.starts_with("friend_") || request.type == "block"; // unblocking removes, too
+    const bool friendship = request.type.starts_with("friend_") || request.type == "block"; // friend_remove unblocks
     std::string thing = friendship ? "friendship" : request.type;
     for (const char* id : {"gid", "uid", "cid", "mid", "rid", "iid", "emoji", "username", "code"})
         thing += ' ' + request.g(id);
@@ -220,7 +220,7 @@ bool Request::isOpen() const {
 // ---- sending ----
 
 void noteRequest(const Pkt& p) {
-    if (std::this_thread::get_id() != UI_THREAD) return; // a ping
+    if (std::this_thread::get_id() != UI_THREAD) return; // only a ping
     for (Request& r : g_requests)
         if (r.wish.done && thingOf(r.sent) == thingOf(p)) r.wish = {}; // the user wants something else now
     const bool chunk = p.type == "upload_chunk";                       // don't keep a copy of its data
@@ -353,8 +353,8 @@ bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick)
 
 // ---- requests without an answer ----
 
-// If the records have changed, that counts for the oldest change of this thing, even if the service has made something
-// else of it.
+// If the records of a thing have changed, the oldest change of it counts as recorded, even if the service has made
+// something else of it.
 bool settleRequests() {
     std::set<std::string> changed;
     bool ended = false;

@@ -75,7 +75,7 @@ void noteRequest(const Pkt& p); // after sending
 
 // ---- for screens ----
 
-void whenDone(std::function<void()> say); // right after sending: runs on success if the service sends no text
+void whenDone(std::function<void()> say); // right after sending: `say` runs on success if the service sends no text
 void withdraw(const char* type);          // the user has cancelled all requests of this type: their answers do nothing
 
 // For settings that can only be sent as a whole: the roles of a member, who may write to me, an order. The records show
@@ -97,5 +97,5 @@ void forgetChanges();          // when "ready" has brought all records
 void abandonRequests();        // when the user has signed out
 void ageRequests(unsigned ms); // for tests: as if they had been sent earlier
 
-bool refusedSince(unsigned tick);       // true if a request of the user was: the reason must stay to be read
+bool refusedSince(unsigned tick);       // a request of the user was refused since: its reason must stay to be read
 bool isSilent(const std::string& type); // the service need not answer requests of this type

@@ -28,7 +28,7 @@ bool typedInto(int slot) { return SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0)
 
 bool typedOrChosen() { return !g_mo.reportSent && (g_mo.touched || std::ranges::any_of(SHARED_FIELDS, typedInto)); }
 
-// Drafts and forms belong to the lowest dialog, and their functions expect it in g_mo: only while it is open.
+// Drafts and forms belong to the lowest dialog. Their functions look for it in g_mo: false while others are above it.
 bool holdsDraft() { return g_moStack.empty() && anyDraftDirty(); }
 bool holdsForm() { return g_moStack.empty() && std::ranges::any_of(FORM_FIELDS, typedInto); }
 bool holdsInput() { return holdsDraft() || holdsForm() || typedOrChosen(); }
@@ -111,9 +111,10 @@ bool triesAgain() {
     return false;
 }
 
+// Discards unsaved changes only at the second try. The first one lets their bar blink, as turning the page does.
 void closeSettings() {
     if (!anyDraftDirty()) return closeModal();
-    if (!triesAgain() || !g_unsavedBlink) return blinkUnsaved(); // that also blinks if the user tries to turn the page
+    if (!triesAgain() || !g_unsavedBlink) return blinkUnsaved();
     auto drafts = std::exchange(g_drafts, {});
     for (auto& [key, draft] : drafts)
         if (draft.discard) draft.discard();

@@ -50,37 +50,36 @@ struct ModalState {
     Mo kind = Mo::None;
     unsigned id = 0;      // unique: no other dialog ever gets it
     unsigned opened = 0;  // ptick()
-    bool unasked = false; // opened by itself, not by the user's click or key
+    bool unasked = false; // opened by itself, not by a click, a key or an answer that the user waits for
     std::wstring msg;     // error line; the settings use g_settingsMsg instead
     Awaited loading;      // true while it waits for an answer
     bool touched = false; // the user has chosen something in it; for a dialog on hold: or typed something
     long long target = 0;
     long long uid = 0;
-    int tab = 0;
+    int tab = 0;           // its page; the user settings use g_settingsTab instead
     bool required = false; // Terms, Update: the user can't go on without it
     bool kept = false;     // RecoveryCodes: the user has saved or copied them
 
     // While on hold
-    std::map<int, std::wstring> texts; // what was in the text fields that all dialogs share, by slot
+    std::map<int, std::wstring> texts; // what was in the text fields that all dialogs share, by slot (FIELD_DIALOG...)
     int focus = -1;                    // slot of the field that had the keyboard; -1 for none
     DWORD selFrom = 0, selTo = 0;      // the selection in that field
     bool work = false;                 // closing it would lose something
 
     // Confirm
     std::wstring title, body, button;
-    bool danger = false;
+    bool danger = false;             // its button is red
     bool reauth = false;             // asks for the password
     std::function<void()> onConfirm; // has to close the dialog
     std::wstring altButton;          // label of a second choice; empty for none
     std::function<void()> altAction;
-    bool okOnly = false;
-    bool needCode = false;
+    bool okOnly = false;      // there is nothing to cancel
+    bool needCode = false;    // asks for a security code
     std::string codeAction;   // what the code is for: "delete_server", "transfer"
     int codeState = -1;       // -1 not known, 0 a code is needed, 1 it was e-mailed, 2 none needed
     long long msgPreview = 0; // id of the message that the question shows; 0 for none
 
-    // Invite: the code. AddServer: the link that opened it. TwoFactor: the address for the authenticator app, its
-    // secret and its QR code
+    // Invite: the code. AddServer: the link that opened it. TwoFactor: address, secret and QR code for the app
     std::string code;
     std::string secret;
     qr::Code qr;
@@ -94,30 +93,31 @@ struct ModalState {
     bool stays = false; // Ban: the banned user remains a member
 
     // CreateChannel
-    int newKind = 0; // 0 text, 2 voice, 4 category
-    long long newParent = 0;
+    int newKind = 0;         // CH_TEXT, CH_VOICE or CH_CATEGORY
+    long long newParent = 0; // its category; 0 for none
 
     // ServerSettings
-    std::vector<Rec> rows; // the list that the page shows
-    bool rowsMore = false; // the service has more of them
-    long long roleSel = 0; // selected role; negative for a new role whose record hasn't come yet
-    long long roleLoaded = 0;
+    std::vector<Rec> rows;    // the list that the page shows
+    bool rowsMore = false;    // the service has more of them
+    long long roleSel = 0;    // selected role; 0 for the first; minus the id of a new role until its record comes
+    long long roleLoaded = 0; // the role whose unsaved changes the next four fields hold; 0 for none
     unsigned long long rolePerms = 0;
     int roleColor = 0;
     bool roleHoist = false;
     int roleIcon = 0;
+    // Unsaved changes of the Welcome page; wlReady: the fields have been filled
     bool wlReady = false, wlJoinOn = false, wlLeaveOn = false;
     long long wlJoinCid = 0, wlLeaveCid = 0;
     std::set<long long> wlRoles;
 
-    // ChannelSettings
+    // ChannelSettings: unsaved changes
     int chKind = 0;
     long long chParent = 0;
-    int chSlow = 0, chLimit = 0;
-    bool chPriv = false, chRo = false;
-    std::set<long long> chRoles;
+    int chSlow = 0, chLimit = 0;       // seconds between a member's messages, users in a call; 0: no limit
+    bool chPriv = false, chRo = false; // private, read-only
+    std::set<long long> chRoles;       // may enter while it is private
     std::map<long long, std::pair<long long, long long>> chOvr; // role: bits allowed, bits denied
-    long long chPermRole = 0;
+    long long chPermRole = 0;                                   // the role that is selected on the Permissions page
 
     // Settings
     int savedBannerColor = -2; // the service's value while g_me has the edited one; -2 while it isn't edited
@@ -126,9 +126,9 @@ struct ModalState {
     // Report
     std::string reportKind; // "account", "message" or "server"
     std::wstring reportSubject;
-    int reportReason = -1;
-    int reportSent = 0;
-    long long reportId = 0;
+    int reportReason = -1;  // index of the chosen reason; -1 for none
+    int reportSent = 0;     // 1 if the service has it
+    long long reportId = 0; // the service's number for it; 0 if it has told none
 
     // True if only its own buttons close it.
     bool mustAnswer() const { return kind == Mo::VerifyServer || (kind == Mo::Terms && required); }
@@ -147,7 +147,7 @@ inline ModalState* findModal(Mo kind) {
     return nullptr;
 }
 
-void openModal(Mo kind);    // closes all others first
+void openModal(Mo kind);    // closes all others first, without asking
 void openSubModal(Mo kind); // above the open dialog, which is on hold until this one closes
 void openUnasked(Mo kind);  // like openModal; but like openSubModal if closing the others would lose something
 

@@ -12,8 +12,8 @@ extern const wchar_t* const NEVER_ANSWERED; // the service didn't answer in time
 // was carried out. If so, `finish` does what the answer would have done (by default it closes the dialog); otherwise
 // the dialog stays open and says so.
 void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish = {});
-void forgetOutcome();  // when another dialog opens
-bool outcomeUnknown(); // until the records have come the dialog must not send again: it might create a second server
+void forgetOutcome();  // when another dialog opens, or sends another request
+bool outcomeUnknown(); // true from the lost connection until "ready": sending again could create a second server
 
 void dialogsLostConnection();
 void dialogsWaitInVain(); // when requests have waited too long

@@ -42,7 +42,8 @@ Wish pluginWish(const Pkt& p) {
     return removalWish(isolated(W(rg(*plugin, "name"))) + change, Pkt("pl_server").s("gid", g_plv.gid), as);
 }
 
-// A wish that deletes or changes a message. The question asks for the page of messages that ends with it.
+// A wish that deletes or changes a message. `as` tells whether the record is as wished; null if the message is gone.
+// The question asks for the page of messages that ends with it.
 Wish messageWish(const std::wstring& what, const std::string& mid, std::function<bool(const Rec* stored)> as) {
     const auto chan = std::ranges::find_if(
         g_chan, [&](const auto& entry) { return std::ranges::count(entry.second.msgs, toI(mid), &Msg::mid) > 0; });

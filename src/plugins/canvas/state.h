@@ -48,10 +48,10 @@ struct PlEd {
     std::vector<PlSet> settings; // labels and hints are the texts of FIELD_SETTING_LABEL + i, FIELD_SETTING_HINT + i
     std::set<std::string> keysGiven; // keys that settings have had since it was opened, also of deleted ones
     std::vector<PlNode> handlers;    // events and functions
-    std::vector<PlNode> drafts;      // loose stacks
+    std::vector<PlNode> drafts;      // loose stacks: blocks below no event, which never run
 
     // Saving
-    std::string savedJson, savedMeta; // plJson() and plMeta() as last opened or saved; empty for a new plugin
+    std::string savedJson, savedMeta; // plJson() and plMeta() as last opened or saved; empty if not saved yet
     std::string sentJson, sentMeta;   // the same of the pending save; copied to the saved ones when it is answered
     std::wstring savedText, sentText; // the same of the code box, whose text may change without changing the document
     std::optional<Pkt> heldSave;      // not sent yet: first the list of my plugins tells if there is a newer version
@@ -84,9 +84,9 @@ struct PlEd {
     int focusField = -1;   // slot of the text field that gets the keyboard when it is placed; -1 for none
 
     // Code mode
-    bool codeMode = false;
-    std::string codeErr; // why the text doesn't compile; empty if it does
-    int codeErrLine = 0; // counted from 1
+    bool codeMode = false; // edited as text instead of blocks
+    std::string codeErr;   // why the text doesn't compile; empty if it does
+    int codeErrLine = 0;   // counted from 1
 
     // History: texts of plState()
     std::vector<std::string> undo; // the oldest first; the last one is the newest snapshot of the present state
@@ -112,8 +112,8 @@ struct PlEd {
 };
 extern PlEd g_ped;
 
-// Counts the calls of plReset. A deletion or the upload of a picture notes the number when it begins. If the number has
-// changed at the end, another plugin is open by then.
+// Counts the calls of plReset. What takes time, such as a deletion or the upload of a picture, notes the number when it
+// begins. If the number has changed at the end, another plugin is open by then.
 extern int g_plResets;
 extern int g_plDeleteOf; // g_plResets when the last "pl_delete" was sent; -1 for none
 

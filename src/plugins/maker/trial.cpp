@@ -1,5 +1,4 @@
-// The Test panel: lets the service run one event without posting anything, and lists its steps. Also the "Can do"
-// panel.
+// The Test panel: lets the service run one event without posting anything, and lists its steps. Also "Can do".
 #include "base/text.h"
 #include "modals/requests.h"
 #include "plugins/canvas/codebox.h"
@@ -21,7 +20,7 @@ namespace {
 // ---- what is tried ----
 
 void chooseEvent(int index) {
-    withdraw("pl_test"); // its steps would be taken for this event's
+    withdraw("pl_test"); // or the previous event's steps would appear for this one
     g_ped.testing = false;
     g_ped.testEvent = index;
     g_ped.testSteps.clear();

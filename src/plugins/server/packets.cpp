@@ -27,6 +27,7 @@ static bool settingsOpen() { // true also while they are on hold below a questio
     return settings && g_plv.gid && settings->target == g_plv.gid;
 }
 
+// Updates the open form from the new list, or closes it if the plugin was removed or already updated.
 static void followForm() {
     if (g_plv.view != PLV_FORM || g_plv.formMode == PLFORM_ADD) return;
     auto now = std::ranges::find(g_plv.installed, g_plv.formIid, [](const Rec& rec) { return toI(rg(rec, "iid")); });
@@ -238,7 +239,7 @@ bool plOnPacket(Pkt& p) {
 
 static bool isStorage(const std::string& ctx) { return ctx == "pl_storage_set" || ctx == "pl_storage_unlink"; }
 
-// True if the open form is the one that was sent, and the user has changed nothing in it since.
+// True if the open form is the one that was sent and, unless it adds a plugin, has not been changed since.
 static bool isOfForm(const Pkt& sent) {
     if (g_plv.view != PLV_FORM) return false;
     if (g_plv.formMode == PLFORM_ADD)
@@ -277,7 +278,7 @@ static void refused(const std::string& ctx, const std::wstring& message) {
         SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, AGAIN_AFTER_MS, nullptr);
         if (std::exchange(g_ped.checkRefused, true)) return; // the user already knows
     }
-    if (ctx == "pl_cmds") g_plCmdsReq.insert(-toI(request().g("gid")));
+    if (ctx == "pl_cmds") g_plCmdsReq.insert(-toI(request().g("gid"))); // minus: asks again at the next "/"
     if (ctx == "pl_server" || ctx == "pl_library" || ctx == "pl_logs") g_plv.refusal = message;
     if (!isStorage(ctx) || g_mo.kind != Mo::ServerSettings) return toastErr(message);
     g_settingsMsg = message;
