@@ -168,7 +168,7 @@ static void markPart(QvWnd* top, const RECT& r) {
 }
 
 void qv_childMoved(QvWnd* top) {
-    const RECT all = wholeOf(top);
+    const RECT all = wholeOf(top); // while all of it is painted, its children follow anyway
     if (qvs().painting != top || !EqualRect(&g_part, &all)) top->needPaint = ALL;
 }
 
@@ -211,12 +211,12 @@ BOOL UpdateWindow(HWND w) {
 
 // --- Presenting -------------------------------------------------------------------------------------------------
 
-// True if the screen has a frame's format. A translucent window would use the fourth byte, which may be anything.
+// True if the screen has the format of a frame. One with alpha has not: a frame's fourth byte may be anything.
 static bool sameLayout(const SDL_PixelFormat* f) {
     return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF && !f->Amask;
 }
 
-// The screen may be at another computer: rows above and below the changed ones are not sent.
+// Shows this part of the frame. The screen may be at another computer: unchanged rows above and below are not sent.
 static void present(QvWnd* top, RECT part) {
     cairo_surface_t* frame = top->surface;
     if (!top->sdlWindow || !top->visible || !frame) return;
@@ -282,7 +282,7 @@ static void showChildren(QvWnd* top) {
     s.needPresent.erase(top);
 }
 
-// True if the user has typed and the field has not scrolled. If it has, the window's next frame may make it taller.
+// True if the user has typed without scrolling the text field. One that scrolls may become taller in the next frame.
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
     if (top->uncovered || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
@@ -295,7 +295,7 @@ void qv_paintNow(QvWnd* top) {
     QvState& s = qvs();
     if (!qv_alive(top) || !top->visible || !qv_isMapped(top)) return;
     ensureSurface(top);
-    if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // the letter shows first
+    if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // shows the letter before the frame
     if (!qv_alive(top)) return;
     if (top->redraw && top->needPaint) {
         const RECT part = takeChanged(top), all = wholeOf(top);

@@ -42,7 +42,7 @@ static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT fl
     float scale = qvs().pixelsPerPoint, ratio = w->pixelRatio > 0 ? w->pixelRatio : 1;
     RECT before = w->rect;
     const RECT asked{x, y, x + cx, y + cy};
-    if (EqualRect(&asked, &before)) flags |= SWP_NOMOVE | SWP_NOSIZE; // or GNOME lets a maximised one cover panels
+    if (EqualRect(&asked, &before)) flags |= SWP_NOMOVE | SWP_NOSIZE; // else GNOME puts a maximised one over its panels
     if (!(flags & SWP_NOSIZE))
         SDL_SetWindowSize(w->sdlWindow, std::max(1, qv_nearest(cx / ratio)), std::max(1, qv_nearest(cy / ratio)));
     if (!(flags & SWP_NOMOVE)) SDL_SetWindowPosition(w->sdlWindow, qv_nearest(x / scale), qv_nearest(y / scale));
@@ -108,14 +108,14 @@ void qv_keepInSight(QvWnd* w) {
     auto& [chosen, layout, standIn, monitors] = g_place;
     const auto [all, mark, order] = monitorLayout();
     KillTimer(w, QV_SIGHT_TIMER);
-    if (all.empty()) return monitors.assign(1, {}); // like no monitor: next time, its own has gone
+    if (all.empty()) return monitors.assign(1, {}); // equals no monitor: next time, the window's own has gone
     const auto isThere = [&](const RECT& monitor) {
         return std::ranges::any_of(all, [&](auto& m) { return EqualRect(&m, &monitor); });
     };
     const bool monitorsStay = std::ranges::all_of(monitors, isThere);
     if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) {
-        if (standIn) chosen = *std::exchange(standIn, {}); // the user has chosen the new place
-        if (monitorsStay) monitors = all;                  // the place to which it returns may be on any of them
+        if (standIn) chosen = *std::exchange(standIn, {}); // maximised there, so the user accepts the place
+        if (monitorsStay) monitors = all;                  // when it is restored, it may be on any of them
         return;
     }
 
@@ -126,7 +126,7 @@ void qv_keepInSight(QvWnd* w) {
     // Only a move to the side is the user's: a panel may have moved the window down.
     const bool byUser = !standIn || place.left != standIn->left || place.right != standIn->right;
     if (inSight && byUser) chosen = place, layout = mark;
-    else if (mark == layout) place = chosen; // but not if another monitor has the same place, such as a projector
+    else if (mark == layout) place = chosen; // the same monitors are back, and not a projector in their place
     else if (!inSight) place = qv_middleOf(MonitorFromWindow(w, 0), place.right - place.left, place.bottom - place.top);
     standIn = EqualRect(&place, &chosen) ? std::nullopt : std::optional(place);
     monitors = all;

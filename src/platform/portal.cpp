@@ -83,7 +83,7 @@ void onOwner(GDBusConnection*, const char*, const char*, const char*, const char
     if (*before) static_cast<Response*>(to)->came = true; // the portal has ended, and will not answer
 }
 
-std::atomic<ULONGLONG> g_silentUntil{0};
+std::atomic<ULONGLONG> g_silentUntil{0}; // tick until which the portal is not asked again
 
 } // namespace
 
@@ -172,7 +172,7 @@ bool qv::wantsQuiet() {
     static GSettings* const notices = []() -> GSettings* {
         GSettingsSchemaSource* all = onGnome() ? g_settings_schema_source_get_default() : nullptr;
         GSettingsSchema* its = all ? g_settings_schema_source_lookup(all, NAME, TRUE) : nullptr;
-        // glib ends the program that asks for a setting without a description.
+        // glib ends a program that asks for a setting which this desktop doesn't have.
         return its && g_settings_schema_has_key(its, SHOWS) ? g_settings_new_full(its, nullptr, nullptr) : nullptr;
     }();
     return notices && !g_settings_get_boolean(notices, SHOWS);

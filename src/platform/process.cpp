@@ -92,7 +92,7 @@ bool qv_runWithInput(const std::vector<std::string>& args, const std::string& in
         write(given, input.data(), input.size()) == ssize_t(input.size()) && lseek(given, 0, SEEK_SET) == 0;
     Spawner spawner;
     spawner.redirect(given, 0);
-    for (int output : {1, 2}) spawner.redirect(nowhere, output); // or it would keep ours open for as long as it runs
+    for (int output : {1, 2}) spawner.redirect(nowhere, output); // else a program that runs on keeps ours open
     const pid_t pid = whole ? spawner.start(posix_spawnp, args) : -1;
     close(given);
     close(nowhere);

@@ -23,10 +23,10 @@ bool readKey(const std::string& file, Key* key) {
     return good;
 }
 
-// False if the file can't be read at the moment: it may be a good key.
+// True if there is no key in this place. False if the file can't be examined at the moment: it may be a good key.
 bool isNoKey(const std::string& file) {
     struct stat st;
-    if (lstat(file.c_str(), &st) != 0) return errno == ENOENT; // then the file system has no links
+    if (lstat(file.c_str(), &st) != 0) return errno == ENOENT; // nothing there: this file system has no links
     return !S_ISREG(st.st_mode) || st.st_uid != geteuid() || st.st_size != off_t(sizeof(Key));
 }
 

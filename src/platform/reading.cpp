@@ -15,12 +15,12 @@ bool qv::readsPlainly(const std::wstring& text) {
         if (c < 0x590) return true; // Latin, Greek, Cyrillic, Armenian
         if (in(0x200E, 0x200F) || in(0x202A, 0x202E) || in(0x2066, 0x2069)) return false; // they change the direction
         return in(0x1E00, 0x2BFF) || in(0xFE00, 0xFE0F) || in(0x1F000, 0x1FFFF) ||        // accents, marks, emoji
-               in(0xAC00, 0xD7A3) || in(0x1100, 0x11FF) || in(0x3130, 0x318F);            // Korean has blanks
+               in(0xAC00, 0xD7A3) || in(0x1100, 0x11FF) || in(0x3130, 0x318F); // Korean has blanks between words
     });
 }
 
 static std::string bytesOf(std::wstring& text) {
-    for (wchar_t& c : text) // so that each stays one character
+    for (wchar_t& c : text) // replaces invalid characters, which pango would count differently
         if (uint32_t(c) > 0x10FFFF || (c >= 0xD800 && c < 0xE000) || !c) c = 0xFFFD;
     return qv::utf8(text);
 }

@@ -39,8 +39,8 @@ private:
     std::string& to_;
 };
 
-int pointsOf(const GraphicsPath::Op& op) { // how many values move with the path; sizes and angles follow them
-    constexpr int values[] = {2, 2, 6, 0, 2, 2, 2};
+int pointsOf(const GraphicsPath::Op& op) {          // how many values move with the path; sizes and angles follow them
+    constexpr int values[] = {2, 2, 6, 0, 2, 2, 2}; // by OpType, see path.cpp
     return values[op.type];
 }
 
@@ -63,7 +63,7 @@ bool describe(const GraphicsPath& path, const Pen* pen, Place& at, Key key) {
     key.add(uint8_t(path.fillMode));
     for (const GraphicsPath::Op& op : path.ops) {
         key.add(uint8_t(op.type));
-        if (op.type == 3) continue;
+        if (op.type == 3) continue; // Close has no values
         int points = moves ? pointsOf(op) : 0;
         for (int i = 0; i < points; i++) {
             if (!(std::abs(op.v[i]) < 1e5f)) return false;

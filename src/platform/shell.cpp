@@ -37,5 +37,5 @@ INT_PTR ShellExecuteW(HWND owner, const wchar_t*, const wchar_t* file, const wch
         const bool failed = waitpid(pid, &status, 0) == pid && status && GetTickCount64() - began < START_MS;
         if (failed && owner) PostMessageW(owner, QV_NOT_OPENED, 0, 0);
     }).detach();
-    return 42;
+    return 42; // above 32: success
 }

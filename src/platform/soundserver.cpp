@@ -17,10 +17,10 @@ extern "C" pa_operation* pa_context_get_server_info(pa_context* context, pa_serv
             if (!*name) *name = "";
         reinterpret_cast<pa_server_info_cb_t>(to)(from, &whole, nullptr);
     };
-    return ask(context, data ? hear : answer, data ? data : reinterpret_cast<void*>(hear)); // SDL passes no data
+    return ask(context, data ? hear : answer, data ? data : reinterpret_cast<void*>(hear)); // SDL and we pass no data
 }
 
-// SDL 3 lets a microphone's sound follow the default source, which may become what the loudspeakers play.
+// Keeps SDL 3 from moving a recording to a new default source, which may be what the loudspeakers play.
 extern "C" int pa_stream_connect_record(pa_stream* stream, const char* device, const pa_buffer_attr* buffer,
                                         pa_stream_flags_t flags) {
     static const auto connect = reinterpret_cast<decltype(&pa_stream_connect_record)>(dlsym(RTLD_NEXT, __func__));

@@ -29,7 +29,7 @@ extern "C" const char* __tsan_default_suppressions() {
 #endif
 
 // SDL shares a window's picture with the X server, and would with every account on this computer. This function
-// replaces the C library's, and makes the memory private. Where that fails, the picture goes over the connection.
+// replaces the C library's, and makes the memory private. An X server of another account gets it over the connection.
 extern "C" int shmget(key_t key, size_t size, int flags) noexcept {
     return int(syscall(SYS_shmget, key, size, flags & ~0177));
 }
@@ -123,7 +123,7 @@ static void qv_platformInit() {
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_XRANDR, "0"); // SDL would follow the monitors, and crash while all of them are off
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // a click on an inactive window also reaches it
-    SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "8"); // by default 32, which reaches the next word
+    SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "8"); // pixels; by default 32, which reaches the next word
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");        // see touch.cpp
     SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0");             // for SDL 3 a pen is a mouse, and also a finger
     SDL_SetHint(SDL_HINT_APP_NAME, "Quorvel");
@@ -147,7 +147,7 @@ static void qv_platformInit() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     // The X server has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
     XSetIOErrorHandler([](Display*) -> int {
-        // Other threads may notice it first. Only the UI thread ends the program, which saves what the user is writing.
+        // Other threads may notice it first. Only the UI thread may end the program: the client then saves its texts.
         while (std::this_thread::get_id() != g_uiThread) pause();
         qvs().wakePending = true; // no more wake-ups: they would fail, and end the program while it saves
         quick_exit(0);
@@ -162,11 +162,11 @@ void qv_prepare() {
     // Characters only: numbers in files keep their decimal point whatever the user's language is.
     setlocale(LC_CTYPE, "C.UTF-8");
     signal(SIGPIPE, SIG_IGN);
-    // Programs that we start must not inherit our locks and pipes: the one that keeps our clipboard runs on after us.
+    // Closes inherited locks and pipes in programs that we start: one of them keeps our clipboard after our end.
     close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
     g_uiThread = std::this_thread::get_id();
     qv::program(); // reads the path before an upgrade changes it
     qv_platformInit();
-    // When its terminal closes, the program ends as at a log-out.
+    // When its terminal closes, the program ends as at a log-out, unless it was started with nohup.
     if (signal(SIGHUP, [](int) { raise(SIGTERM); }) == SIG_IGN) signal(SIGHUP, SIG_IGN);
 }

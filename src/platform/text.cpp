@@ -67,7 +67,7 @@ struct TextView {
     uint32_t font;  // qv::Font::number: another font may get the same address
     int width = -1; // maximum width of a line; -1: any
     int lines = 0;  // the last line, which ends with an ellipsis if there is more; 0: all lines
-    UINT format = DT_SINGLELINE | DT_NOPREFIX; // and DT_WORDBREAK, DT_CENTER, DT_RIGHT
+    UINT format = DT_SINGLELINE | DT_NOPREFIX; // perhaps also DT_WORDBREAK, DT_CENTER, DT_RIGHT
     std::wstring_view text;
     bool operator==(const TextView&) const = default;
 };
@@ -119,7 +119,7 @@ struct LaidText {
     int exactWidth = 0;        // in pango units
     int lines = 1;
     size_t bytes = 0;
-    bool drawn = false; // the picture has been made, as when the text is first drawn
+    bool drawn = false; // it has been drawn, so `picture` or `layout` exists
     QvTextPicture picture;
     PangoLayout* layout = nullptr; // kept instead of a picture if that would be large
     ~LaidText() {
@@ -232,11 +232,11 @@ BOOL GetTextExtentPoint32W(HDC dc, const wchar_t* text, int count, SIZE* out) {
 
 namespace {
 
-struct CharEdge { // x: where the character begins. A negative width: it goes to the left
+struct CharEdge { // in pango units. x: where the character begins. A negative width: it goes to the left
     int x = 0, width = 0;
 };
 
-// By byte of the layout's text. Asking pango for each character of a long message would take a fifth of a second.
+// One for each byte of the text. Asking pango for each character of a long message would take a fifth of a second.
 std::vector<CharEdge> charEdges(PangoLayout* l) {
     const char* text = pango_layout_get_text(l);
     std::vector<CharEdge> edges(strlen(text) + 1);

@@ -7,9 +7,9 @@
 #include "platform/internal.h"
 
 static struct {
-    enum { AWAY, WAITS, TURNS, DRAGS } state = AWAY;
+    enum { AWAY, WAITS, TURNS, DRAGS } state = AWAY; // WAITS: has hardly moved yet. TURNS: the wheel
     SDL_FingerID id = 0;
-    Uint32 window = 0;
+    Uint32 window = 0; // 0 once the user points with the mouse
     DWORD since = 0;
     SDL_Point from = {}, at = {};
     int turned = 0; // by how much the wheel was turned, in 120ths of a notch

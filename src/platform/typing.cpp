@@ -14,7 +14,7 @@ static bool g_hasMethod = false; // the user runs an input method
 static bool g_hangs = false;     // the method didn't answer in time, and gets no keys until it does
 static QvWnd* g_field = nullptr; // the field whose keys the method gets
 static std::optional<SDL_KeyboardEvent> g_pendingPress; // the press that the method looks at; all later input waits
-static bool g_handedBack = false;
+static bool g_handedBack = false; // the method has handed that press back, so the client handles it
 
 // ---- the unfinished word ----
 
@@ -60,7 +60,7 @@ static std::tuple<int, int, int> g_place; // the caret's place, as last told to 
 
 static QvWnd* fieldWithCaret() {
     QvWnd* w = GetFocus();
-    if (!SDL_GetKeyboardFocus()) return nullptr; // while the desktop checks a key for itself, the field stays the same
+    if (!SDL_GetKeyboardFocus()) return nullptr; // SDL keeps the focus while the desktop only checks a key
     if (QvWnd* box = qv_drawnBox()) return box;
     return qv_takesText(w) && !(w->style & ES_PASSWORD) ? w : nullptr;
 }

@@ -291,8 +291,8 @@ BOOL SetLayeredWindowAttributes(HWND w, COLORREF, BYTE alpha, DWORD) {
     return TRUE;
 }
 
-// Some window managers crash if a window asks for attention again right after it got it: two timers blink its frame
-// then, and one of them goes on when the frame has gone.
+// Some window managers crash if a window asks for attention right after it got the keyboard: two timers blink its
+// frame then, and one of them goes on when the frame has gone.
 BOOL FlashWindowEx(FLASHWINFO* info) {
     constexpr DWORD PAUSE_MS = 1000;
     if (!info || !qv_alive(info->hwnd) || !info->hwnd->sdlWindow) return TRUE;
@@ -340,7 +340,7 @@ HWND SetFocus(HWND w) {
 
 HWND GetFocus() { return qv_alive(qvs().focus) ? qvs().focus : nullptr; }
 
-// SDL itself captures the pointer while a mouse button is held. To ask for it would end a touch.
+// Only notes the window: SDL captures the pointer while a mouse button is held. Asking SDL for it would end a touch.
 HWND SetCapture(HWND w) { return std::exchange(qvs().capture, w); }
 
 BOOL ReleaseCapture() {

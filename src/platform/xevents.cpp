@@ -27,7 +27,7 @@ static bool repeats(const XKeyEvent& e) {
     return !another && (g_keys.down[key] || g_keys.releasedAt[key] == e.time);
 }
 
-// German keyboards have "/" on Shift+7, where key events name the plain 7.
+// Returns what the key types, as QV_TYPES flags. SDL's key events don't tell: for "/" on a German keyboard they say 7.
 static Uint32 typed(XKeyEvent e) {
     const bool altGr = e.state & Mod5Mask; // the right Alt key where it chooses characters
     e.state &= ~unsigned(ControlMask);
@@ -100,8 +100,8 @@ static xkb_compose_state* readRules() { // for accents in the user's language
     return table ? xkb_compose_state_new(table, {}) : nullptr;
 }
 
-// Adds what a key writes with the accents before it. An accent that does not go with it is written as before a blank.
-enum Taken { NOTHING, ITS_TEXT, ALL }; // of what the key does by itself
+// Adds to `text` what a key writes with the accents before it. An accent that doesn't fit the key is written alone.
+enum Taken { NOTHING, ITS_TEXT, ALL }; // what is dropped of the key's own effect
 static Taken composes(KeySym symbol, std::string& text) {
     static xkb_compose_state* const rules = readRules();
     if (!rules || IsModifierKey(symbol)) return NOTHING;
@@ -119,7 +119,7 @@ static Taken composes(KeySym symbol, std::string& text) {
     const std::vector<KeySym> before = std::exchange(g_accents, {});
     if (status == XKB_COMPOSE_COMPOSED) return before.empty() ? ITS_TEXT : ALL; // an Arabic key writes two letters
     if (symbol == XK_BackSpace) return ALL;
-    if (before[0] == XK_Multi_key) return symbol >> 8 == 0xFF ? NOTHING : ALL; // Enter, arrows and shortcuts go on
+    if (before[0] == XK_Multi_key) return symbol >> 8 == 0xFF ? NOTHING : ALL; // Enter, arrows and shortcuts still work
     for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules);
     return composes(symbol, text); // it may be the next accent
 }
@@ -206,7 +206,7 @@ void qv_keepDrag(QvWnd* w) {
 // What the X server's last event says about SDL's next one.
 static struct {
     std::optional<Uint32> key; // for SDL_Keysym::unused
-    Taken taken = NOTHING;     // what the accents before that key take of it
+    Taken taken = NOTHING;     // what is dropped of that key's own effect
     DWORD happenedAt = 0;      // by our clock; 0 unless a key or a mouse button was pressed, or a finger touches
     Time buttonAt = 0;         // by the server's clock; 0 unless SDL 2 is a layer over SDL 3
     bool filesLeft = false;    // dragged files have left the window
@@ -352,11 +352,11 @@ int qv_filterEvent(void*, SDL_Event* e) {
     return 0;
 }
 
-// ---- what is held, once that event's turn has come ----
+// ---- the keyboard has come or gone ----
 
 void qv_keyboardMoved(bool here) {
     QvState& s = qvs();
     s.keyboardAway = !here;
     for (auto& key : s.keys) key = 0;
-    s.staleButtons |= SDL_GetMouseState(nullptr, nullptr); // their release may have gone elsewhere, too
+    s.staleButtons |= SDL_GetMouseState(nullptr, nullptr); // another program may get their releases, too
 }

@@ -19,7 +19,7 @@ static thread_local Window g_window = 0; // never shown; the method needs a wind
 
 // ---- the unfinished word ----
 
-static thread_local std::wstring g_word, g_told;
+static thread_local std::wstring g_word, g_told; // g_told: as last reported to the UI thread
 
 static void tellWord() {
     if (std::exchange(g_told, g_word) != g_word) qv_postSaid({.what = QvSaid::word, .utf8 = qv::utf8(g_word)});
@@ -152,8 +152,8 @@ static void readOut() {
 // Some methods answer immediately, others later; but what they make of a key always comes before they hand back the
 // next one. So a second key, which no keyboard has, shows when the first one is done.
 bool qv_pressForXMethod(const QvMethodKey& key) {
-    constexpr int SILENCE_MS = 50; // then the method uses that key, too
-    const unsigned code = key.code + 8;
+    constexpr int SILENCE_MS = 50;      // after that, the method has used the second key, too
+    const unsigned code = key.code + 8; // the X server's numbers are 8 higher than the kernel's
     if (!g_input || !filtered(code, key.state)) return false;
     std::set<unsigned> back = hear(); // immediately: later, new X libraries would send the method its own text
     readOut();
