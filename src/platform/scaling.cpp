@@ -60,7 +60,7 @@ void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, 
             uint16_t weight = down.weights[size_t(y * down.count + k)];
             if (!weight) continue;
             const uint8_t* row = data + ptrdiff_t(down.first[size_t(y)] + k) * stride + left * 4;
-            uint16_t* __restrict sum = line.data(); // lets the compiler add several at once
+            uint16_t* __restrict sum = line.data(); // lets the compiler add several in one step
             for (int i = 0, n = (right - left) * 4; i < n; i++) sum[i] = uint16_t(sum[i] + row[i] * weight);
         }
         uint8_t* out = cairo_image_surface_get_data(to) + ptrdiff_t(y) * cairo_image_surface_get_stride(to);

@@ -97,11 +97,11 @@ void onState(pa_context* context, void*) {
 }
 
 bool describes(const std::string& description, const std::string& name) {
-    const std::wstring whole = qv::wide(name);
+    const std::wstring whole = qv::wide(name); // SDL may have added a number, as in "Name (2)"
     return name == description || qv::utf8(whole.substr(0, qv::soundDeviceNumber(whole))) == description;
 }
 
-int placeOf(const Source& source, const std::vector<std::string>& names) {
+int placeOf(const Source& source, const std::vector<std::string>& names) { // -1: SDL doesn't know it
     long before = source.sameNameBefore;
     for (size_t i = 0; i < names.size(); i++)
         if (describes(source.description, names[i]) && !before--) return int(i);

@@ -22,7 +22,7 @@ void appendUtf8(std::string& out, uint32_t c) {
     out += char(0x80 | (c & 0x3F));
 }
 
-// Returns the code point that starts at text[i]; i moves to its last element.
+// Returns the code point that starts at text[i], perhaps a surrogate pair; i moves to its last element.
 uint32_t codePoint(const wchar_t* text, size_t count, size_t& i) {
     const uint32_t c = uint32_t(text[i]);
     if (c < 0xD800 || (c > 0xDFFF && c <= 0x10FFFF)) return c;

@@ -49,7 +49,7 @@ static void showWord(const std::wstring& word, const std::string& lines = {}) {
     g_word = word;
     g_lines = lines;
     if (g_field->edit) return qv_postInput(g_field, QV_SHOW_WORD, 0, 0);
-    write(std::wstring(g_wordInBox.size(), L'\b') + word);
+    write(std::wstring(g_wordInBox.size(), L'\b') + word); // deletes the word as it was before
     g_wordInBox = word;
 }
 
@@ -95,7 +95,7 @@ bool qv_askMethod(const SDL_KeyboardEvent& e) {
     if (down) g_pendingPress = e;
     g_handedBack = false;
     qv_sendToMethod({qv_symbolOf(e.keysym), qv_codeOf(e.keysym) - 8, qv_stateOf(e.keysym), down});
-    return down;
+    return down; // the method also hears of a release, but that doesn't wait for it
 }
 
 bool qv_awaitsMethod() { return g_pendingPress.has_value(); }

@@ -51,7 +51,7 @@ uint32_t qv_symbolOf(const SDL_Keysym& key) {
     return uint32_t(symbol);
 }
 
-static Uint32 packed(const XKeyEvent& e) {
+static Uint32 packed(const XKeyEvent& e) { // for SDL_Keysym::unused, see qv_codeOf() and qv_stateOf()
     g_display = e.display;
     return e.keycode << 8 | e.state << 16;
 }

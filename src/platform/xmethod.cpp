@@ -74,7 +74,7 @@ bool qv_wantsXMethod() {
     const char* given = getenv("XMODIFIERS");
     const std::string name = given ? given : "", key = "@im=";
     if (name.find(key) == name.npos || name.ends_with(key)) return false;
-    for (const char* other : {"ibus", "fcitx", "none", "local"})
+    for (const char* other : {"ibus", "fcitx", "none", "local"}) // they speak ibus's protocol, or are no methods
         if (name.find(key + other) != name.npos) return false;
     return true;
 }
@@ -134,7 +134,7 @@ void qv_findXMethod(GMainContext* thread) {
     hear(); // the X library may have read more than it needed
 }
 
-static bool filtered(unsigned code, unsigned state) {
+static bool filtered(unsigned code, unsigned state) { // true: the method has the key, but may hand it back later
     XEvent e = {};
     e.xkey = {.type = KeyPress, .display = g_display, .window = g_window, .root = DefaultRootWindow(g_display)};
     e.xkey.state = state;
