@@ -39,7 +39,7 @@ void turnOnTotp() {
 }
 
 void paintQr(DialogColumn& col, const qr::Code& code) {
-    const int QUIET = 4; // light modules around the symbol, which readers need
+    const int QUIET = 4; // modules: width of the light border that scanners need
     if (!code.n) return;
     int module = std::max(2, px(200) / (code.n + 2 * QUIET)), side = module * (code.n + 2 * QUIET);
     int left = col.x + (col.w - side) / 2;
@@ -131,7 +131,7 @@ void verifyServerDialog(DialogColumn& col) {
 
 static void acceptTerms() {
     if (!g_mo.required) {
-        g_regTos = true;
+        g_regTos = true; // checks the box of the registration form
         return closeModal();
     }
     if (g_net.state != NET_UP) return;

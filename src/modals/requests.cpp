@@ -335,7 +335,7 @@ std::optional<Request> takeAnswered(Pkt& answer) {
     if (request.stored) // the records of earlier changes have come by now, or never will
         for (Request& r : g_requests)
             if (r.number < request.number && thingOf(r.sent) == thingOf(request.sent)) r.stored = {};
-    if (isSilent(request.sent.type)) return {};
+    if (isSilent(request.sent.type)) return {}; // nobody waits for this answer
     if (answer.type == "error" && request.byHand) {
         g_refusedAt = GetTickCount();
         clickOnce();

@@ -36,7 +36,7 @@ void dialogsLostConnection() {
     }
 }
 
-// If the records show that the request was carried out after all, finishes as if its answer had come.
+// Ends the waiting. If the records show that the open dialog's request was carried out, finishes as its answer would.
 void dialogsWaitInVain() {
     for (ModalState* dialog : openDialogs())
         if (dialog->loading.inVain()) release(*dialog, NEVER_ANSWERED);

@@ -268,7 +268,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
 static void refused(const std::string& ctx, const std::wstring& message) {
     if (savesOpenPlugin()) g_plAfterSave = nullptr;
     if (ctx == "pl_delete") g_plDeleteOf = -1;
-    if (ctx == "pl_mine") {
+    if (ctx == "pl_mine") { // saving goes on without the list
         g_plSaveInDoubt = -1;
         plSendHeldSave();
     }
@@ -309,7 +309,7 @@ void plStopWaiting() {
 
 void plWaitInVain() {
     if (!g_ped.heldSave || g_ped.saving) return;
-    g_ped.heldSave.reset(); // otherwise a later answer would still send it
+    g_ped.heldSave.reset(); // or the list of my plugins would still send it later
     g_plAfterSave = nullptr;
     toastErr(L"Quorvel didn't answer, so your plugin isn't saved yet.");
 }
