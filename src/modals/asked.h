@@ -1,6 +1,6 @@
 // Tells the handler of an answer where in the window its request was made: on which page of a dialog, or in which
-// channel. It may open, close, select and fill things only there, so that a user who has gone on isn't disturbed. A
-// packet that answers no request is handled as if the user had asked for it just now. UI thread only.
+// channel. The handler may open, close, select and fill things only there, so that a user who has gone on isn't
+// disturbed. A packet that answers no request is handled as if the user had asked for it just now. UI thread only.
 #pragma once
 #include <functional>
 

@@ -96,7 +96,7 @@ void returnToHeld() {
     repaint();
 }
 
-// A dialog on hold closes itself while it is painted, when it stands in g_mo. The dialogs above it stay open.
+// Closes a dialog on hold while it is painted, because only then it is in g_mo. The dialogs above it stay open.
 void closeHeld() {
     if (g_moStack.size() == 1) dropAll();
     else g_moStack.pop_back();
