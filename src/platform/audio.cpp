@@ -24,7 +24,7 @@ public:
         const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since); // the first sound may take long
         if (strain >= pause) return halted(now);
         if (took >= EVEN_MS) {
-            if (ahead < took) late = 0;
+            if (ahead < took) late = 0; // it comes about as fast as it is spoken, so no more is waiting
             measureFrom(now);
         }
         if (strain > pause / 2) strainedAt = now;
@@ -41,7 +41,7 @@ private:
 
     static double clock() {
         timespec t;
-        clock_gettime(CLOCK_BOOTTIME, &t); // which goes on while the machine is suspended
+        clock_gettime(CLOCK_BOOTTIME, &t); // this clock also counts while the computer sleeps
         return double(t.tv_sec) * 1e3 + double(t.tv_nsec) / 1e6;
     }
     void measureFrom(double now) {
@@ -54,9 +54,9 @@ private:
         return false;
     }
 
-    double last = clock(), late = 0, evenSince = last, heard = 0;
+    double last = clock(), late = 0, evenSince = last, heard = 0; // heard: milliseconds of sound since evenSince
     bool first = true;
-    double pause = SHORTEST_MS, haltedAt = 0, strainedAt = 0;
+    double pause = SHORTEST_MS, haltedAt = 0, strainedAt = 0; // pause: for how long sound may have waited
 };
 
 } // namespace

@@ -101,7 +101,7 @@ private:
         return shmctl(segment.shmid, IPC_STAT, &state) == 0 && state.shm_nattch > 1;
     }
 
-    void dropFineShades() {
+    void dropFineShades() { // turns 10 bits a colour into 8
         auto* pixel = reinterpret_cast<uint32_t*>(image->data);
         for (uint32_t* end = pixel + size_t(image->width) * size_t(image->height); pixel < end; pixel++)
             *pixel = (*pixel >> 22 & 255) << 16 | (*pixel >> 12 & 255) << 8 | (*pixel >> 2 & 255);

@@ -1,4 +1,4 @@
-// Decodes pictures and saves them as PNG. Each size is checked before memory is taken: a few bytes can claim any.
+// Finds the decoder for a picture, decodes BMP, and saves PNG. Sizes are checked first: a few bytes can claim any.
 #include "platform/decoding.h"
 
 namespace {

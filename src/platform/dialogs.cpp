@@ -21,7 +21,7 @@ string safeName(string name) {
     return name;
 }
 
-// Converts "Images\0*.png;*.jpg\0". Portals distinguish upper and lower case, but cameras write "BOAT.JPG".
+// Reads "Images\0*.png;*.jpg\0". For portals "a" and "A" differ, but cameras write "BOAT.JPG": so "a" becomes "[aA]".
 std::vector<std::pair<string, string>> filtersOf(const wchar_t* pairs) {
     std::vector<std::pair<string, string>> filters;
     for (const wchar_t* at = pairs; at && *at; at += wcslen(at) + 1) {

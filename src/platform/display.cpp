@@ -279,8 +279,8 @@ void qv_stackPopup(QvWnd* w) {
 
 // --- Message boxes ----------------------------------------------------------------------------------------------
 
-// Asks with a program of the desktop, in the desktop's look and language, and waits for the answer: not for a client
-// with a window, which would stand still. Returns 0 if there is no such program.
+// Asks with a program of the desktop, in the desktop's look and language. Returns 0 if there is no such program. Waits
+// for the answer, so call it only while the client has no window: that would stand still.
 static int askOnDesktop(const std::string& message, const std::string& title, bool yesNo) {
     const std::vector<std::string> programs[] = {
         {"zenity", yesNo ? "--question" : "--info", "--no-markup", "--no-wrap", "--title=" + title,

@@ -101,7 +101,7 @@ static Edit::Step popStep(std::deque<Edit::Step>& steps) {
     return step;
 }
 
-// True if what is written begins another undo step: with a new word, or after 20 characters.
+// True if what is written begins another undo step: with a new word, in place of a selection, or after 20 characters.
 static bool beginsStep(const Edit& e, const std::wstring& written) {
     constexpr size_t MOST = 20;
     const size_t at = size_t(e.selStart());
@@ -300,7 +300,7 @@ static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     return true;
 }
 
-static Edit::Typing erasing(const Edit& e, bool word) {
+static Edit::Typing erasing(const Edit& e, bool word) { // a word or the selection is an undo step of its own
     return word || e.anchor != e.caret ? Edit::Typing::none : Edit::Typing::erasing;
 }
 

@@ -95,7 +95,7 @@ static std::string randomName(const std::string& path) {
     return path.substr(0, path.rfind('/') + 1) + "unfinished-" + std::to_string(dice());
 }
 
-// A file without a name goes with the program, however that ends. Some file systems don't have such files.
+// A file without a name disappears when the program ends, even by a crash. Not all file systems have such files.
 qv::NewFile::NewFile(const std::wstring& widePath, For whom) : path(fileOf(widePath.c_str())), whom(whom) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     const mode_t mode = whom == For::us ? 0600 : 0666; // the user's umask removes some of these permissions

@@ -157,8 +157,8 @@ private:
     bool keepFrame() {
         cairo_surface_t* frame = copyOfCanvas();
         if (!frame) return false;
-        image_->frames.push_back(image_->frames.empty() ? frame : reduced(frame));
-        image_->delays.push_back(control_.DelayTime < 1 ? 10 : control_.DelayTime);
+        image_->frames.push_back(image_->frames.empty() ? frame : reduced(frame));  // the first may be the only one
+        image_->delays.push_back(control_.DelayTime < 1 ? 10 : control_.DelayTime); // hundredths of a second
         return true;
     }
 

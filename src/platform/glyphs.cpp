@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kPhases = 4;
+constexpr int kPhases = 4; // a glyph is kept for each quarter of a pixel at which it is placed
 constexpr size_t kMaxGlyphBytes = 8 << 20;
 
 struct Glyph {
@@ -46,7 +46,7 @@ Face& faceOf(GlyphStore& store, PangoFont* font) {
     return it->second;
 }
 
-// Fills the outline with cairo. All threads share the font files, and cairo has the lock that freetype would need.
+// Fills the outline with cairo. Freetype can't be asked directly: all threads share its font files, under cairo's lock.
 Glyph rasterise(cairo_scaled_font_t* font, uint32_t number, int phase) {
     Glyph g;
     auto trace = [&](cairo_surface_t* on) {

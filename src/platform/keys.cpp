@@ -81,7 +81,7 @@ int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
     return 0;
 }
 
-UINT MapVirtualKeyW(UINT code, UINT) { return code; }
+UINT MapVirtualKeyW(UINT code, UINT) { return code; } // GetKeyNameTextW takes virtual keys, too
 
 // --- What is held -----------------------------------------------------------------------------------------------
 
