@@ -3,6 +3,7 @@
 
 namespace qv {
 // True if another program has the keyboard, even if our window is in front, as with a locked screen or an open menu.
+// Only an X server tells this. Without one, our window isn't the active one in such a moment.
 bool keyboardIsTaken();
 
 // For how many milliseconds nobody has touched a key or the mouse, in any program. ~0: unknown.
