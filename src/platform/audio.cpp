@@ -49,7 +49,7 @@ private:
         heard = 0;
     }
     bool halted(double now) {
-        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS); // it may always bring that much
+        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS); // the device may always bring so much
         haltedAt = strainedAt = now;
         return false;
     }

@@ -35,7 +35,7 @@ public:
     explicit ScreenReader(RECT area, int layoutMark = 0);
     ~ScreenReader();
 
-    // TOUCHED: only a few rows have changed, as by a caret or a clock. REARRANGED: the monitors have changed.
+    // TOUCHED: only a few rows changed, as by a caret or clock. REARRANGED: the area may now show another monitor.
     enum Result { FAILED, REARRANGED, SAME, TOUCHED, CHANGED };
     Result read();          // compares with the reading before; the first one is CHANGED
     Pixels picture() const; // of the last reading; valid until the next one

@@ -343,7 +343,7 @@ static void backspace(QvWnd* w) {
     replaceSel(w, L"", typing);
 }
 
-// Shows the input method's unfinished word before the caret, in place of what stood there of it.
+// Writes the input method's unfinished word before the caret, in place of its earlier form.
 static void showWord(QvWnd* w, const std::wstring& word) {
     Edit& e = *w->edit;
     const int start = e.caret - int(e.word.size());

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int64_t kMaxPixels = 40'000'000, kMaxDrawnPixels = 134'217'728;
+constexpr int64_t kMaxPixels = 40'000'000, kMaxDrawnPixels = 134'217'728; // of a frame, and of all of them
 constexpr int kMaxFrames = 600;
 
 int readGif(GifFileType* gif, GifByteType* to, int count) {

@@ -59,7 +59,7 @@ static bool postHotKey(int vk, uint16_t mods, bool repeat) {
     return key != nullptr;
 }
 
-static bool isRepeat(const SDL_KeyboardEvent& e) {
+static bool isRepeat(const SDL_KeyboardEvent& e) { // SDL errs if another program got the release before this press
     return e.keysym.unused & QV_PRESSED_ELSEWHERE || (e.repeat && !(e.keysym.unused & QV_NEW_PRESS));
 }
 

@@ -78,7 +78,7 @@ void qv_ipcHear(QvWnd* main, std::string text) {
     if (text == "SHOW") main->proc(main, RegisterWindowMessageW(L"Quorvel.ShowYourWindow"), 0, 0);
     if (text == "QUIT") main->proc(main, WM_CLOSE, QV_CLOSE_QUITS, 0);
     if (text.starts_with("DATA ")) {
-        COPYDATASTRUCT copy{0x1A71, DWORD(text.size() - 5), text.data() + 5};
+        COPYDATASTRUCT copy{0x1A71, DWORD(text.size() - 5), text.data() + 5}; // INVITE_TAG in app/shell.h
         main->proc(main, WM_COPYDATA, 0, reinterpret_cast<LPARAM>(&copy));
     }
     qvs().askedAt = 0;

@@ -116,7 +116,7 @@ static Next takePosted(MSG* msg) {
             continue;
         }
         const MSG& m = std::get<MSG>(next);
-        const bool empty = !m.hwnd && !m.message;
+        const bool empty = !m.hwnd && !m.message; // dropped, or from PostQuitMessage()
         if (empty && !s.quit) continue;
         if (isInput) s.inputAt = m.time;
         *msg = m;
@@ -266,7 +266,7 @@ BOOL SendMessageTimeoutW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam, UINT, U
         text = "DATA " + std::string(static_cast<const char*>(copy->lpData), copy->cbData);
     }
     bool sent = qv_ipcSend(text);
-    if (result) *result = sent ? 0xC0DE : 0;
+    if (result) *result = sent ? 0xC0DE : 0; // WINDOW_SHOWN in app/shell.h
     return sent;
 }
 

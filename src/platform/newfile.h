@@ -5,7 +5,7 @@
 namespace qv {
 enum class For {
     us,   // readable by its owner only; replaces any file at that place
-    user, // as other files. A file that has appeared there meanwhile stays: then the new one is "name (2).txt"
+    user, // with usual permissions. A file that has appeared there meanwhile stays: then the new one is "name (2).txt"
 };
 
 // A file that takes its place at `path` only when it is complete. Until then it has no name, or a random one in the
