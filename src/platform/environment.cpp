@@ -89,8 +89,7 @@ std::string qv::systemCountry() {
     return "";
 }
 
-// Each run holds a lock on its temporary folder; one without a lock was left by a run that was killed. Returns a file
-// descriptor that holds the lock, or -1.
+// Locks a temporary folder: one without a lock was left by a killed run. Returns the lock's file descriptor, or -1.
 static int lockFolder(const std::string& path, int how) {
     const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
     if (folder >= 0 && flock(folder, how) == 0) return folder;
