@@ -223,6 +223,7 @@ int penalty(const Code& c) {
             if (four == 0 || four == 4) sum += 3;
         }
     int total = c.n * c.n;
+    // 10 points for each 5 % by which the share of dark modules differs from one half.
     return sum + 10 * ((std::abs(20 * dark - 10 * total) + total - 1) / total - 1);
 }
 

@@ -9,8 +9,8 @@ std::optional<std::string> loadSecret(const std::wstring& name) {
     if (!readFile(appDir() + L"\\" + name, blob)) return errno == ENOENT ? std::optional("") : std::nullopt;
     if (blob.empty()) return "";
     const std::optional<std::string> data = qv::unprotect(blob);
-    if (data || sealed("").empty()) return data;
-    return qv::unprotect(blob).value_or(""); // again, as the key may only just have come back; else it is lost
+    if (data || sealed("").empty()) return data; // without the key, nothing can be encrypted either
+    return qv::unprotect(blob).value_or("");     // the key may have come back just now; otherwise the data is lost
 }
 
 std::string sealed(const std::string& data) { return qv::protect(data); }

@@ -110,6 +110,7 @@ bool awaitsRecord(const Request& r) {
     return r.byHand && changesOne && waits && !r.shown;
 }
 
+// True if the request can leave the queue: no packet needs it any more.
 bool isOver(const Request& r) {
     constexpr int LONGEST_MS = 600'000; // until then a busy service may still answer
     if (r.stored) return false;
@@ -160,11 +161,11 @@ std::deque<Request>::iterator askedFor(const Pkt& answer) {
     return best;
 }
 
-// True if the request may change this record: it names the same ids.
+// True if the request may change this record: it names the same ids, and no others.
 bool mayChange(const Pkt& request, const Rec& record) {
     static const std::map<std::string, std::set<std::string>> idsOf = {
         {"c", {"cid"}}, {"f", {"uid"}}, {"g", {"gid"}}, {"m", {"gid", "uid"}}, {"r", {"rid"}}};
-    const auto ids = idsOf.find(rg(record, "k"));
+    const auto ids = idsOf.find(rg(record, "k")); // channel, friend, server, member or role
     return ids != idsOf.end() && std::ranges::all_of(std::array{"cid", "gid", "rid", "uid"}, [&](const char* id) {
                return request.g(id) == (ids->second.contains(id) ? rg(record, id) : "");
            });

@@ -92,7 +92,7 @@ bool TlsStream::open(SSL_CTX* context, int connected, const char* serverName, in
 void TlsStream::close() {
     ERR_clear_error();
     if (tls && SSL_is_init_finished(tls)) SSL_shutdown(tls);
-    ERR_clear_error();
+    ERR_clear_error(); // SSL_shutdown fails if the connection is lost
     SSL_free(tls);
     if (socket >= 0) ::close(socket);
     *this = {};

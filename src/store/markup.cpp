@@ -348,7 +348,7 @@ void rtInline(const std::wstring& text, uint32_t flags, int spoiler, int& counte
 }
 
 std::vector<bool> rtVerbatim(const std::wstring& text) {
-    std::vector<bool> verbatim(text.size() + 1);
+    std::vector<bool> verbatim(text.size() + 1); // callers also ask about the end of the text
     for (const RtBlock& block : rtBlocks(text)) {
         if (block.kind == RtBlock::Code)
             std::fill(verbatim.begin() + long(block.lines[0].second), verbatim.begin() + long(block.end), true);

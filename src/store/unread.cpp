@@ -129,8 +129,8 @@ void channelRecordArrived(long long cid) {
     Channel& c = g_channels[cid];
     if (!hasReadMark(c)) return;
     Marks& marks = marksOf(cid);
-    if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end()); // deleted while I was away
-    if (marks.fromRecord > c.last) marks.fromRecord = c.last > marks.read ? c.last : 0;
+    if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end());  // deleted while I was away
+    if (marks.fromRecord > c.last) marks.fromRecord = c.last > marks.read ? c.last : 0; // that message was deleted
     if (c.last > marks.known) {
         // While I am connected, the messages themselves arrive, too, unless the channel is new to me.
         if (marks.gaps.empty()) marks.pages = 0;

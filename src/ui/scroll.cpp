@@ -108,8 +108,8 @@ void wantChosen(const Change& c, long long chosen, bool writes) {
     c.last.chosenLeft = false;
 }
 
-// Keeps the first visible row that has not left its place where it is on the screen. Half of the row is enough, unless
-// its own height has changed. At the top of the list nothing is held, so that new rows become visible.
+// Keeps a row still on the screen: the first one that is at least half visible (wholly, if its height has changed) and
+// has not left its place among the others. At the top of the list nothing is held, so that new rows appear.
 void holdView(const Change& c) {
     const auto holds = [&](int i) {
         const ListRow row = c.row(i);

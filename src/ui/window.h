@@ -18,7 +18,7 @@ inline int px(float length) { return (int)lroundf(length * g_dpi); }
 enum : unsigned {
     TIMER_IDLE = 2,   // checks whether the user is away
     TIMER_TYPING = 3, // removes "... is typing"
-    TIMER_VOICE = 4,  // repaints who speaks in a call
+    TIMER_VOICE = 4,  // repaints who speaks in a call, and the picture of a caller
     TIMER_UPLOAD = 5,
     TIMER_TOOLTIP = 6,
     TIMER_RING = 7,

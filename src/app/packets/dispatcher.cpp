@@ -101,7 +101,7 @@ static void answerEarly() {
 
 void onPacket(Pkt& p) {
     if (isEarly(p) || interrupts(p)) {
-        if (refuses(p, "dm_request")) p.s("ctx", "dm_request"); // by then another request may be the newest
+        if (refuses(p, "dm_request")) p.s("ctx", "dm_request"); // later, it might seem to refuse another request
         return g_early.emplace_back(GetTickCount(), p), void();
     }
     handle(p);

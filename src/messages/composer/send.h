@@ -16,7 +16,7 @@ extern std::string g_editBegan; // what the message said when the edit began; em
 void startReply(long long mid); // keeps the text in the composer
 void startEdit(long long mid, std::string content);
 void editLastOwn();                   // my last message in this channel, even if it isn't posted yet
-void editedMeanwhile(const Msg& msg); // called when a message has got other words, perhaps on another device
+void editedMeanwhile(const Msg& msg); // called for each changed message; an edit without changes shows its new words
 void cancelReplyOrEdit();
 
 bool isSlow(const Channel& c); // slow mode applies to me

@@ -9,7 +9,7 @@ void messageMenu(const Msg& msg, const ListRights& rights); // at the pointer
 
 void editMessage(long long mid);
 void setPinned(long long mid, bool on);
-void pinned(long long mid);    // called when a message has been pinned; shows a notice if the user has asked for it
+void pinned(long long mid);    // called for each change of a pinned message; shows a notice if the user has pinned it
 void pinRefused();             // the service has refused it
 void deleteMsg(long long mid); // asks first, unless Shift is held
 

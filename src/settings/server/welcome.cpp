@@ -186,7 +186,7 @@ void preview(PageColumn& col, long long gid) {
     for (const Greeting& greeting : GREETINGS) {
         std::wstring typed = ftext(greeting.slot), text = filledIn(typed.empty() ? greeting.usual : typed, gid);
         int end = x + std::min(textSize(F[FONT_SMALL], text), col.w - px(130)) + px(2);
-        bool on = g_mo.*greeting.on || guildOf(gid).*greeting.storedOn;
+        bool on = g_mo.*greeting.on || guildOf(gid).*greeting.storedOn; // posted now, or after Save
         icon(greeting.arrow, col.x + px(16), y + px(2), 16 * g_dpi, ink(greeting.colour));
         textOrTip(text, {x, y, end, y + px(20)}, F[FONT_SMALL], on ? C.text : C.textMuted);
         txt(fmtTime(time(nullptr) * 1000LL, false), {end + px(8), y, end + px(68), y + px(20)}, F[FONT_CAPTION],
