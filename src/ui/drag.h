@@ -38,7 +38,7 @@ bool followPointer(int kind, POINT pointer, long long id = 0);
 void takeDrops(int kind, const RECT& list, int scroll = -1);
 // Returns how far any other area has to scroll in this frame: 0 unless the pointer is near `low` or `high`.
 float scrollAtEdge(int pointer, int low, int high);
-void forgetDropLists(); // called when a frame of the main window begins
+void forgetDropLists(); // called when a frame of the main window begins, and before its dialogs
 bool overDropList(const DragState& drag = g_drag);
 
 // The rows of a list that can be reordered, as drawn in this frame, from top to bottom.
