@@ -144,7 +144,7 @@ static void dropChannel(long long dragged, long long below) {
 }
 
 bool finishDrag(const DragState& drag) {
-    if (drag.kind > DRAG_RAIL) {
+    if (drag.kind > DRAG_RAIL) { // a block of a plugin
         plFinishDrag(drag);
         return true;
     }

@@ -129,9 +129,9 @@ Wish wishOf(const Pkt& p) {
 }
 
 void settleWishes(const Pkt& news) {
-    if (news.type == "ready" && !g_me.id) return;
+    if (news.type == "ready" && !g_me.id) return; // the user has signed out since
     const Pkt& asked = request();
-    std::vector<Pkt> questions;
+    std::vector<Pkt> questions; // sent after the loop, because sending adds to g_requests
     for (Request& r : g_requests) {
         Wish& wish = r.wish;
         if (!wish.done) continue;
@@ -141,10 +141,10 @@ void settleWishes(const Pkt& news) {
                 wish = {};
         } else {
             const bool lost = r.stage == Request::LOST;
-            const Told done = wish.done(news);
-            if (!done.value_or(true) && lost) say(wish);
-            if (!done && news.type == "ready" && lost) questions.push_back(wish.question);
-            if (done && (*done || lost)) wish = {};
+            const Told carriedOut = wish.done(news);
+            if (!carriedOut.value_or(true) && lost) say(wish);
+            if (!carriedOut && news.type == "ready" && lost) questions.push_back(wish.question);
+            if (carriedOut && (*carriedOut || lost)) wish = {};
         }
     }
     for (const Pkt& question : questions) g_net.send(question);

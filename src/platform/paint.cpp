@@ -269,10 +269,11 @@ static void paintChildren(QvWnd* w, const RECT& part) {
     }
 }
 
+// Paints the children that need it onto the frame, and shows what has changed on the screen.
 static void showChildren(QvWnd* top) {
     QvState& s = qvs();
     RECT part = wholeOf(top);
-    const bool drawn = s.needPresent.count(top); // through GetDC, anywhere in the window
+    const bool drawn = s.needPresent.count(top); // through GetDC since the last frame, anywhere in the window
     if (uint8_t what = std::exchange(top->needCompose, 0)) {
         if (what == PART) IntersectRect(&part, &part, &top->stale);
         paintChildren(top, part);

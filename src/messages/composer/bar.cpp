@@ -45,7 +45,7 @@ RECT squareIn(const RECT& box, int fromRight, int fromBottom, int w, int h) {
     return {x, y, x + px(float(w)), y + px(float(h))};
 }
 
-// ---- shown instead of the field ----
+// ---- shown instead of the field; each paint function returns the top of what it painted ----
 
 int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     RECT r = bannerAt(area);
@@ -104,7 +104,7 @@ int paintNoPermission(const RECT& box, const Channel& c) {
     return box.top;
 }
 
-// ---- above the field; each function returns the top of what it painted ----
+// ---- above the field; each paint function returns the top of what it painted ----
 
 int paintPendingRequest(const RECT& box, long long peer) {
     RECT r{box.left, box.top - px(30), box.right, box.top + px(12)};
