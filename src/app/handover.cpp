@@ -59,8 +59,8 @@ static void greet() {
 void onConnection() {
     static int greetedConnection = 0; // the number of the connection that has got its "hello"
     const bool up = g_net.state == NET_UP;
-    if (!up || g_net.connects != greetedConnection) { // also after a loss so short that nobody saw another state
-        if (g_net.state != NET_CONNECTING) pauseCall();
+    if (!up || g_net.connects != greetedConnection) {   // also after a loss so short that nobody saw another state
+        if (g_net.state != NET_CONNECTING) pauseCall(); // while connecting, it is paused already
         stopWaiting();
     }
     if (up && std::exchange(greetedConnection, g_net.connects) != g_net.connects) greet();

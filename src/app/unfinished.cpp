@@ -114,13 +114,14 @@ bool write(const std::string& account, const Work& work) {
     return good;
 }
 
-// Reads the account's work, and restores its files. False if the work can't be read at present.
+// Reads the account's work, which has the account as its type, and restores its files. False if that isn't possible
+// now.
 bool read(std::string account, Pkt& all) {
     const auto newest = loadSecret(fileOf(account)), old = loadSecret(oldFileOf(account));
     bool good = decode(newest.value_or(""), all) && all.type == account;
     if (!good) {
         good = decode(old.value_or(""), all) && account.starts_with(all.type + ' ');
-        if (good) account = all.type;
+        if (good) account = all.type; // its files' copies have the old name, too
     }
     if (!good) all = {};
     for (Rec& text : all.records) {

@@ -111,11 +111,11 @@ void setFixed(Code& c, int row, int col, bool dark) {
     c.fn[row][col] = 1;
 }
 
-// Draws both copies of the format information. `mask` is 0 to 7.
+// Draws both copies of the format information, each with 10 bits that correct errors. `mask` is 0 to 7.
 void drawFormat(Code& code, int mask) {
     int remainder = mask; // level M is 00
     for (int i = 0; i < 10; i++) remainder = remainder << 1 ^ (remainder >> 9) * 0x537;
-    int bits = (mask << 10 | remainder) ^ 0x5412;
+    int bits = (mask << 10 | remainder) ^ 0x5412; // never all light
     for (int i = 0; i < 15; i++) {
         bool dark = bits >> i & 1;
         // One copy surrounds the top left finder pattern, leaving out the timing patterns. The other is split between
@@ -137,6 +137,7 @@ void drawRings(Code& c, int row, int col, int radius, int lightRing) {
         }
 }
 
+// Draws both copies of the version, each with 12 bits that correct errors.
 void drawVersion(Code& c, int version) {
     int remainder = version;
     for (int i = 0; i < 12; i++) remainder = remainder << 1 ^ (remainder >> 11) * 0x1F25;

@@ -56,7 +56,7 @@ public:
     Lock(const Lock&) = delete;
 };
 
-void forget(pa_operation* asked) {
+void release(pa_operation* asked) {
     if (asked) pa_operation_unref(asked);
 }
 
@@ -83,17 +83,17 @@ void takeSource(pa_context*, const pa_source_info* source, int end, void*) {
 }
 
 void ask(pa_context* context) {
-    forget(pa_context_get_server_info(context, takeDefault, nullptr));
-    forget(pa_context_get_source_info_list(context, takeSource, nullptr));
+    release(pa_context_get_server_info(context, takeDefault, nullptr));
+    release(pa_context_get_source_info_list(context, takeSource, nullptr));
 }
 
 void onState(pa_context* context, void*) {
     if (pa_context_get_state(context) == PA_CONTEXT_READY) {
         const auto news = pa_subscription_mask_t(PA_SUBSCRIPTION_MASK_SOURCE | PA_SUBSCRIPTION_MASK_SERVER);
-        forget(pa_context_subscribe(context, news, nullptr, nullptr));
+        release(pa_context_subscribe(context, news, nullptr, nullptr));
         ask(context);
     }
-    pa_threaded_mainloop_signal(server().loop, 0);
+    pa_threaded_mainloop_signal(server().loop, 0); // defaultMicrophone() may wait, and must not if there is no server
 }
 
 bool describes(const std::string& description, const std::string& name) {

@@ -155,7 +155,7 @@ bool qv_pressForXMethod(const QvMethodKey& key) {
     constexpr int SILENCE_MS = 50;      // after that, the method has used the second key, too
     const unsigned code = key.code + 8; // the X server's numbers are 8 higher than the kernel's
     if (!g_input || !filtered(code, key.state)) return false;
-    std::set<unsigned> back = hear(); // immediately: later, new X libraries would send the method its own text
+    std::set<unsigned> back = hear(); // not after readOut(): new X libraries would then send the method its own text
     readOut();
     back.merge(hear());
     if (back.count(code) || !g_input || !filtered(NO_KEY, 0)) return !back.count(code);

@@ -47,8 +47,8 @@ struct RtRun {
 
 std::vector<RtBlock> rtBlocks(const std::wstring& text);
 
-// Appends the runs of one block, which must not be a code block. `counter` numbers the spoilers of a whole message:
-// start it at 0 and pass it on from block to block.
+// Appends the runs of one block, which must not be a code block. `spoiler` is the one around the text, -1 for none.
+// `counter` numbers the spoilers of a whole message: start it at 0 and pass it on from block to block.
 void rtInline(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs);
 
 // Tells for each character if it belongs to code or to an address, where nothing typed may be replaced.

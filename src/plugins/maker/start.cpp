@@ -20,7 +20,7 @@ void openTemplate(size_t index) {
     std::string error;
     int line = 0;
     if (!plCompile(chosen.code, settings, handlers, error, line)) return;
-    plOpenDraft({.name = index == 0 ? "My plugin" : U(chosen.title),
+    plOpenDraft({.name = index == 0 ? "My plugin" : U(chosen.title), // "Hello" says nothing about a plugin
                  .descr = chosen.description,
                  .icon = chosen.icon,
                  .code = plCodeJsonOf(settings, handlers)});

@@ -46,9 +46,10 @@ std::optional<Credentials> Credentials::fromHex(std::string_view token, std::str
 namespace {
 
 // Encrypts or decrypts `text` in place. `head` ends with the counter; it is not encrypted, but protected by the tag.
-bool gcm(bool sealing, const std::string& key, uint32_t side, std::string_view head, std::string& text, char* tag) {
+// Both sides use the same key and may use the same counters, so the nonce also contains the sender.
+bool gcm(bool sealing, const std::string& key, uint32_t sender, std::string_view head, std::string& text, char* tag) {
     auto in = [](std::string_view bytes) { return (const unsigned char*)bytes.data(); };
-    const std::string nonce = bigEndian(side, 4) + std::string(head.substr(head.size() - COUNTER));
+    const std::string nonce = bigEndian(sender, 4) + std::string(head.substr(head.size() - COUNTER));
     std::unique_ptr<EVP_CIPHER_CTX, void (*)(EVP_CIPHER_CTX*)> owner(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     EVP_CIPHER_CTX* cipher = owner.get();
     unsigned char* out = (unsigned char*)text.data();

@@ -119,9 +119,9 @@ Samples JitterBuffer::nextSamples() {
     if (first > next && excess() < 0) return concealMissing(); // the missing frame may still arrive
 
     const int64_t over = excess();
-    if (first > ++next) return concealMissing();
+    if (first > ++next) return concealMissing(); // the frame after the missing one is missing, too
     concealedInRow = 0;
-    if (first == next) return decoder.rebuild(held.begin()->second);
+    if (first == next) return decoder.rebuild(held.begin()->second); // it has a copy of the missing one
     return retimed(decoder.decode(held.extract(first).mapped()), over);
 }
 

@@ -64,7 +64,7 @@ static void save() {
 
 void plSave() {
     if (!g_ped.open || g_ped.saving) return;
-    auto after = std::exchange(g_plAfterSave, nullptr);
+    auto after = std::exchange(g_plAfterSave, nullptr); // must not run after another save, if this one doesn't happen
     if (!maySave()) return;
     plConfirmLosingNotes(L"Save without them", g_ped.savedText, [after] {
         g_plAfterSave = after;

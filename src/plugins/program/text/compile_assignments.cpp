@@ -43,7 +43,7 @@ bool PlParser::nameStmt(PlNode& node) {
     std::string name;
     if (!varName(name)) return false;
     node.args["name"] = name;
-    if (accept(".")) return listMethod(node, name, "");
+    if (accept(".")) return listMethod(node, name, ""); // no variable receives an answer
     if (accept("=")) return assignment(node);
     for (auto [written, op] : COMPOUND_OPERATORS) {
         if (!accept(written)) continue;
