@@ -80,6 +80,7 @@ static bool handOver(HANDLE lock, bool byLink) {
 
 // ---- fonts and icons ----
 
+// Replaces the usual fonts by these, if they are installed.
 static void chooseFaces() {
     if (qv::hasFont(L"Figtree")) g_bodyFace = L"Figtree";
     for (const wchar_t* face : {L"Bricolage Grotesque", L"Segoe UI Variable Display"}) {

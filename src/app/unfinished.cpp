@@ -114,8 +114,7 @@ bool write(const std::string& account, const Work& work) {
     return good;
 }
 
-// Reads the account's work, which has the account as its type, and restores its files. False if that isn't possible
-// now.
+// Reads the account's work, whose type is the account, and restores its files. False if that isn't possible now.
 bool read(std::string account, Pkt& all) {
     const auto newest = loadSecret(fileOf(account)), old = loadSecret(oldFileOf(account));
     bool good = decode(newest.value_or(""), all) && all.type == account;

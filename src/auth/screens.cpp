@@ -43,6 +43,7 @@ static void askResetTrust() {
                });
 }
 
+// Shown when the client or the user doesn't trust the server that has answered.
 static void trustForm(AuthColumn& col) {
     authTitle(col, L"Getting things ready", 40);
     authText(col, W(g_net.statusText()), ink(RED), 16);

@@ -69,7 +69,7 @@ void hold() {
     if (g_mo.kind == Mo::Settings) settingsCovered();
     g_mo.touched = typedOrChosen();
     g_mo.work = openHoldsWork();
-    g_mo.focus = g_focusField;
+    g_mo.focus = g_focusField; // will get the focus, if no field has it yet
     for (int slot = 0; slot < FIELD_COUNT; slot++)
         if (GetFocus() == g_f[slot].hwnd) g_mo.focus = slot;
     if (HWND field = typingIn(g_mo)) SendMessageW(field, EM_GETSEL, WPARAM(&g_mo.selFrom), LPARAM(&g_mo.selTo));

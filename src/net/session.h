@@ -85,7 +85,7 @@ struct Net {
     // send() calls these on its caller's thread.
     std::function<bool(const Pkt&)> repeats; // true: the same was requested just before, so the packet is not sent
     std::function<void(const Pkt&)> sent;    // called after queueing a packet; sendBulk calls it for upload chunks
-    std::atomic<bool> hold{false};           // true: doesn't connect until retryNow()
+    std::atomic<bool> hold{false};           // the user distrusts the server: doesn't connect until retryNow()
 
     // ---- measurements that pace screen sharing ----
 

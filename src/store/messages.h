@@ -35,7 +35,7 @@ struct Msg {
     long long ru = 0;    // author of that message
     long long su = 0;    // user that a system message is about
     long long cid = 0;
-    int kind = 0;           // 0 for a written message, anything else for a system message
+    int kind = 0;           // 0 for a written message. System messages: 1 joined, 2 left, 3 call, 4 end of a call
     std::string content;    // as sent, with markup
     std::wstring text;      // for display: `content` without its first invite link
     std::wstring replyText; // the answered message as one plain line

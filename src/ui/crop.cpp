@@ -92,7 +92,7 @@ static std::string encoded() {
         graphics.DrawImage(g_crop.image.get(), {0, 0, (float)w, (float)h}, part);
     }
     if (banner) return qv::encodeJpeg(out, 90);
-    constexpr size_t LARGEST_PNG = 245760;
+    constexpr size_t LARGEST_PNG = 245760; // bytes; a JPEG is smaller, but has no transparent parts
     std::string png = qv::encodePng(out);
     return png.size() > LARGEST_PNG ? qv::encodeJpeg(out, 88) : png;
 }

@@ -49,7 +49,7 @@ std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int he
 // scrolled into view when it is a new choice, or when others have moved it away and the user `writes` there.
 void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0, bool writes = false);
 void scrollToRow(int id, long long row); // scrolls to it as soon as it exists
-void showDropped(int id, long long row); // scrolls to a dropped row once it has moved, perhaps after an answer
+void showDropped(int id, long long row); // scrolls to a dropped row once it has moved, perhaps only after an answer
 
 // The same for a list with too many rows for a vector: `find` returns one of them. Afterwards noteVisibleRows() gets
 // those that are visible in this frame, and the one above them.

@@ -82,7 +82,7 @@ void forwardFrames(ShareHost& host, long long me) {
     if (!host.running) return;
     DWORD code = WORKER_FAILED;
     if (WaitForSingleObject(host.worker, EXIT_TIMEOUT_MS) == WAIT_OBJECT_0) GetExitCodeProcess(host.worker, &code);
-    postOutcome(code == WORKER_NOT_STARTED ? WORKER_FAILED : code); // a process killed by SIGHUP also exits with 1
+    postOutcome(code == WORKER_NOT_STARTED ? WORKER_FAILED : code); // here, 1 means killed by SIGHUP
 }
 
 // ---- the worker process ----

@@ -74,14 +74,14 @@ static void findConversations() {
 }
 
 bool conversationGotId(long long cid) {
-    const long long begun = lastingId(cid);
+    const long long temporaryId = lastingId(cid);
     for (long long* place : {&g_selChan, &g_composerCid, &g_up.text.cid, &g_vrecCid, &g_pinsCid, &g_searchCid})
-        if (*place == begun) *place = cid;
+        if (*place == temporaryId) *place = cid;
     forAllUnsent([=](Text& t) {
-        if (t.cid == begun) t.cid = cid, t.newestBefore = newestIn(cid);
+        if (t.cid == temporaryId) t.cid = cid, t.newestBefore = newestIn(cid);
     });
-    g_chan.erase(begun);
-    return g_channels.erase(begun);
+    g_chan.erase(temporaryId);
+    return g_channels.erase(temporaryId);
 }
 
 void redirectEdits(const Text& text, long long mid) {
