@@ -107,7 +107,7 @@ bool write(const std::string& account, const Work& work) {
     bool good = keepCopies(account, work.texts, copies);
     Pkt all{account, work.texts};
     if (work.plugin) all.records.push_back(*work.plugin);
-    const std::string data = all.records.empty() ? "" : encode(all).substr(4);
+    const std::string data = all.records.empty() ? "" : encode(all).substr(4); // without the length in front
     good &= saveSecret(fileOf(account), data) || data.empty();
     if (good) deleteCopiesExcept(copies, account);
     if (good) saveSecret(oldFileOf(account), "");
@@ -166,7 +166,7 @@ static bool diskIsBusy() {
 static void saveNow() {
     static bool told = false;
     const bool known = g_writing.valid() && !diskIsBusy(), refused = known && !g_writing.get();
-    if (known && std::exchange(told, refused) < refused)
+    if (known && std::exchange(told, refused) < refused) // not again until a save has succeeded
         toastErr(L"What you have begun to write couldn't be saved. Is the disk full?");
     Work now;
     if (g_prefs.keep) now = {unsentRecords(), plUnfinished()};
