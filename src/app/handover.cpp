@@ -60,7 +60,7 @@ void onConnection() {
     static int greetedConnection = 0; // the number of the connection that has got its "hello"
     const bool up = g_net.state == NET_UP;
     if (!up || g_net.connects != greetedConnection) {   // also after a loss so short that nobody saw another state
-        if (g_net.state != NET_CONNECTING) pauseCall(); // while connecting, it is paused already
+        if (g_net.state != NET_CONNECTING) pauseCall(); // not again for each attempt to connect
         stopWaiting();
     }
     if (up && std::exchange(greetedConnection, g_net.connects) != g_net.connects) greet();
