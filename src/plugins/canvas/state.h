@@ -46,7 +46,7 @@ struct PlEd {
 
     // Its document. In code mode: what the last text without errors compiled to.
     std::vector<PlSet> settings; // labels and hints are the texts of FIELD_SETTING_LABEL + i, FIELD_SETTING_HINT + i
-    std::set<std::string> keysGiven; // keys that settings have had since it was opened, also of deleted ones
+    std::set<std::string> keysGiven; // keys of the settings that were added since it was opened, also of deleted ones
     std::vector<PlNode> handlers;    // events and functions
     std::vector<PlNode> drafts;      // loose stacks: blocks below no event, which never run
 
@@ -73,7 +73,7 @@ struct PlEd {
     int tab = PL_TAB_BUILD;
     int panel = PL_PANEL_EDIT;
     int guideAt = 0;       // the section that the guide shows
-    PlPath selPath;        // the selected block, which always exists; empty for none
+    PlPath selPath;        // the selected event, function or block, which always exists; empty for none
     bool selElse = false;  // the "Otherwise" row of the selected If block is selected
     bool changeBy = false; // the selected maths block is edited as "Change a variable by"
     std::set<int> folded;  // indices into handlers
@@ -89,7 +89,7 @@ struct PlEd {
     int codeErrLine = 0;   // counted from 1
 
     // History: texts of plState()
-    std::vector<std::string> undo; // the oldest first; the last one is the newest snapshot of the present state
+    std::vector<std::string> undo; // the oldest first; the last one is the state at the last plSnapshot()
     std::vector<std::string> redo; // the most recent last
 
     // Test runs
@@ -103,7 +103,7 @@ struct PlEd {
     int testStepCount = -1;                       // -1 if no test has run, or it failed
     std::set<PlPath> testLit;                     // the blocks that the last run went through
     std::map<std::string, std::string> testVars;  // variables after the last successful run
-    std::map<std::string, std::string> testFills; // placeholders, such as {user}, after that run
+    std::map<std::string, std::string> testFills; // fill-ins, such as "user.name", after that run
 
     // The name box of the Variables panel
     std::string renameFrom;   // the variable or list that is being renamed; empty for none

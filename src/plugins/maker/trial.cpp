@@ -38,7 +38,7 @@ void offerEvents(RECT box) {
     openDropdown(std::move(rows), box, box.right - box.left, g_ped.handlers.size() > 8, plEventToTest());
 }
 
-// The label of the text field for the event's input; empty if the event has none.
+// Returns the label of the text field for the event's input; empty if the event has none.
 std::wstring textLabel(const PlNode& event) {
     const std::string on = gv(event, "on");
     if (on == "command") return L"Words after /" + W(gv(event, "name")) + L"  ({args})";
