@@ -15,6 +15,7 @@ static std::string listsIn(const Prefs& p) {
     return all;
 }
 
+// `text` is a line of accounts.txt. An account that is new here has none, and gets the defaults.
 static void useLists(std::string text) {
     std::ranges::replace(text, ';', '\n');
     Prefs stored;

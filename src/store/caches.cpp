@@ -54,6 +54,7 @@ void requestPreview(const std::string& fid, bool small) {
     constexpr int MOST_PENDING = 4, PATIENCE_MS = 500, LOST_MS = 60000;
     if (fid.empty() || dlOf(fid).state != DL_NONE) return;
     const int allowed = small ? MOST_PENDING : g_chunkMs ? std::clamp(PATIENCE_MS / g_chunkMs, 1, MOST_PENDING) : 1;
+    // Counts only downloads of the same kind, small or not. An answer that is very late seems to be lost.
     int pending = 0;
     for (const auto& [other, dl] : g_dl)
         pending += dl.state == DL_LOADING && dl.onlyWhileShown != small && !dl.decodingJob && dl.saves.empty() &&

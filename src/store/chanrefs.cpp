@@ -61,6 +61,7 @@ std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const st
     std::wstring out;
     for (size_t i = 0; i < text.size();) {
         const bool code = i < verbatim.size() && verbatim[i];
+        // Within a word or an address, "#" doesn't begin a channel's name.
         if (text[i] == L'#' && !code && (i == 0 || isBlank(text[i - 1]) || text[i - 1] == L'(')) {
             auto named = std::find_if(names.begin(), names.end(), [&](const auto& n) {
                 return text.compare(i + 1, n.first.size(), n.first) == 0 && chanNameEnds(text, i + 1 + n.first.size());

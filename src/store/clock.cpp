@@ -17,6 +17,6 @@ void heardTime(long long ms, bool justNow) {
 }
 
 long long serviceNow() {
-    const long long heard = (steadyMs() + aheadMs) / 1000;
+    const long long heard = (steadyMs() + aheadMs) / 1000; // too early if only old messages have arrived so far
     return isExact ? heard : std::max<long long>(heard, time(nullptr));
 }

@@ -94,7 +94,7 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text) {
             block.end = starts[i] + closed;
             blocks.push_back(std::move(block));
             const size_t words = lines[i].find_first_not_of(L" \t\r", lines[i].find_first_not_of(L'`', closed));
-            if (words != std::wstring::npos) { // text after the closing fence counts as a new line
+            if (words != std::wstring::npos) { // what follows the fence and further backticks counts as a new line
                 lines[i].remove_prefix(words);
                 starts[i--] += words;
             }
@@ -164,7 +164,7 @@ private:
 
     bool isMark(Mark mark, size_t p) const {
         auto twice = [&](wchar_t c) { return t[p] == c && p + 1 < t.size() && t[p + 1] == c; };
-        auto closes = [&](wchar_t c) {
+        auto closes = [&](wchar_t c) { // never after a blank; of several, only the last one
             return t[p] == c && p > 0 && !isBlank(t[p - 1]) && (p + 1 == t.size() || t[p + 1] != c);
         };
         switch (mark) {
@@ -246,7 +246,7 @@ private:
     bool italic() {
         wchar_t c = t[i];
         if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1]) || multiplies(i)) return false;
-        if (c == L'_' && i > in_.begin && isWord(t[i - 1])) return false;
+        if (c == L'_' && i > in_.begin && isWord(t[i - 1])) return false; // as in snake_case
         size_t last = in_.end - 1;
         size_t end = next(c == L'*' ? StarEnd : UnderscoreEnd, i + 1);
         // The last character may close the span even if the text after the span begins with the same character.
@@ -268,13 +268,14 @@ private:
         if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
         size_t end = i;
         while (end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !endsAddress(end)) end++;
+        // Punctuation after the address doesn't belong to it, except brackets that were opened in the address.
         const auto more = [&](wchar_t a, wchar_t b) {
             const auto from = t.begin() + long(i), to = t.begin() + long(end);
             return std::count(from, to, a) - std::count(from, to, b);
         };
         long round = more(L')', L'('), square = more(L']', L'[');
         for (; std::wcschr(L".,;:!?'…“”„‘’«»‹›)]", t[end - 1]); end--) {
-            if (t[end - 1] == L')' && round-- <= 0) break; // the bracket was opened in the address
+            if (t[end - 1] == L')' && round-- <= 0) break;
             if (t[end - 1] == L']' && square-- <= 0) break;
         }
         std::wstring target = t.substr(i, end - i);
@@ -332,12 +333,12 @@ private:
     }
 
     const std::wstring& t;
-    size_t i = 0;
+    size_t i = 0; // position in `t`
     Span in_;
     std::vector<Span> outer_;
-    size_t found_[MarkCount] = {};
-    std::wstring plain_;
-    int& counter_;
+    size_t found_[MarkCount] = {}; // results of next()
+    std::wstring plain_;           // characters without markup that are not in a run yet
+    int& counter_;                 // of spoilers
     std::vector<RtRun>& runs_;
 };
 
@@ -355,7 +356,7 @@ std::vector<bool> rtVerbatim(const std::wstring& text) {
         std::vector<RtRun> runs;
         int spoilers = 0;
         if (block.kind != RtBlock::Code) rtInline(block.text, 0, -1, spoilers, runs);
-        auto line = block.lines.begin();
+        auto line = block.lines.begin(); // runs know their place in the block, which lacks the lines' markers
         for (const RtRun& run : runs)
             for (size_t i = run.from; i < run.to && run.flags & (RtFlag::Code | RtFlag::Link); i++) {
                 while (line + 1 != block.lines.end() && line[1].first <= i) line++;

@@ -51,6 +51,7 @@ static std::vector<Att> attachments(const std::string& text) {
         a.h = (int)toI(f[5]);
         a.spoiler = f[6] == "1";
         if (f.size() > 7) a.th = f[7];
+        // The size is that of the stored picture, but it is shown upright.
         if (qv::cameraOrientation(fromBase64(a.th)) >= qv::SIDEWAYS) std::swap(a.w, a.h);
         result.push_back(std::move(a));
     }

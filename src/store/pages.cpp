@@ -21,7 +21,7 @@ bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool mo
         chan.tryMiddle = !chan.tryMiddle;
     }
     if (pageBegin > loadedEnd || loadedBegin > pageEnd) return false;
-    if (onlyArrived) {
+    if (onlyArrived) { // other messages may be missing between the older ones and the page
         std::erase_if(loaded, [=](const Msg& m) { return m.mid < pageBegin; });
         chan.more = true;
     }
@@ -37,9 +37,9 @@ bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool mo
         loaded = std::move(page);
     }
     if (!pageBegin) chan.more = false;
-    if (pageEnd <= loadedEnd) return true;
+    if (pageEnd <= loadedEnd) return true; // the loaded messages end where they did
     chan.missingFrom = before;
-    chan.tryMiddle = last < loadedEnd && !chan.tryMiddle;
+    chan.tryMiddle = last < loadedEnd && !chan.tryMiddle; // alternates while pages bring nothing newer
     if (!before || chan.gapEnd < before) chan.gapEnd = 0;
     return true;
 }
@@ -56,6 +56,7 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
     std::vector<Msg>& loaded = chan.msgs;
     const long long first = page.empty() ? 0 : page.front().mid;
     chan.renewBefore = 0;
+    // Newer messages were kept only until this page arrived.
     if (chan.missingFrom) std::erase_if(loaded, [&](const Msg& m) { return m.mid >= chan.missingFrom; });
     const auto isDeleted = [&](const Msg& m) { return m.mid > page.back().mid && (!before || m.mid < before); };
     if (first) std::erase_if(loaded, isDeleted);
@@ -75,6 +76,7 @@ long long nextPageBefore(const ChanState& chan, long long newest) {
     if (chan.msgs.empty()) return 0;
     const std::vector<Msg>& msgs = chan.msgs;
     const long long last = msgs.back().mid, earlier = msgs[msgs.size() - std::min(msgs.size(), SOME)].mid;
+    // If a gap was just closed, messages are known to follow immediately.
     const long long silence = chan.gapEnd == chan.missingFrom ? 0 : chan.missingFrom - last;
     const long long before = chan.missingFrom + std::max({last - earlier, 3 * silence, (long long)SOME});
     return before > newest ? 0 : before;

@@ -19,7 +19,7 @@ void personChanged(long long uid) {
 }
 
 void peopleChanged() {
-    g_forgotten += g_changed.size() + 1;
+    g_forgotten += g_changed.size() + 1; // 1 more, so that up-to-date lists ask for all(), too
     g_changed.clear();
 }
 

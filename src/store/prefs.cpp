@@ -15,7 +15,7 @@ constexpr int SHARE_FORMAT = 15; // in files with a lower number, "share" and "g
 double toF(const std::string& text) {
     double n = 0;
     std::from_chars(text.data(), text.data() + text.size(), n);
-    return n == n ? n : 0;
+    return n == n ? n : 0; // the text "nan" is no number
 }
 
 std::string fixed(double n, int decimals) { // with a decimal point in all languages

@@ -41,7 +41,7 @@ struct Marks {
     void addGap(long long first, long long end) {
         if (first < end) gaps.push_back({first, end});
     }
-    void closeGaps(long long first, long long end) {
+    void closeGaps(long long first, long long end) { // keeps what is before `first`, and from `end` on
         for (const Gap& gap : std::exchange(gaps, {})) {
             addGap(gap.first, std::min(gap.end, first));
             addGap(std::max(gap.first, end), gap.end);
@@ -98,7 +98,7 @@ bool hasUnread(long long cid) { return lookUp(g_marks, cid).any() && !chanMuted(
 
 int countForMe(long long cid) {
     const Channel& c = channelOf(cid);
-    if (c.req == 1 || friendOf(c.peer) == "blocked") return 0;
+    if (c.req == 1 || friendOf(c.peer) == "blocked") return 0; // message requests are silent
     const Marks& marks = lookUp(g_marks, cid);
     const bool isForMeByRecord = marks.fromRecord && c.kind == CH_DM;
     return isForMeByRecord + int(std::ranges::count_if(marks.news, [](const auto& m) { return m.second; }));
@@ -117,7 +117,7 @@ void messageArrived(const Msg& m, long long cid, bool sentHere) {
     if (marks.fromRecord == m.mid) marks.fromRecord = 0; // the channel's record arrived first
     if (m.uid == g_me.id && !sentHere) marks.readElsewhere(m.mid);
     else if (isNews(m) && m.mid > marks.read) addNews(marks, m, cid);
-    else if (!isNews(m) && !marks.any()) marks.readTo(m.mid);
+    else if (!isNews(m) && !marks.any()) marks.readTo(m.mid); // a channel that was read stays so
     sendRead(cid);
 }
 
@@ -177,7 +177,8 @@ long long readUpTo(long long cid, long long mid) {
     Marks& marks = marksOf(cid);
     const long long before = marks.read;
     marks.readTo(mid);
-    if (channelOf(cid).kind == CH_DM) marks.gaps.clear(); // only mentions are still looked for further up
+    // In a server, mentions are still looked for further up. In a conversation, every missing message would count.
+    if (channelOf(cid).kind == CH_DM) marks.gaps.clear();
     sendRead(cid);
     return before;
 }
