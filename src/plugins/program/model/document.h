@@ -32,8 +32,7 @@ struct PlCond {
     bool operator==(const PlCond&) const = default;
 };
 
-// A handler, which is an event or a function (kind "on"), a loose stack or "draft" (kind "stack"), or a block. Operands
-// may contain fill-ins, which the service replaces when the plugin runs: "{var.x}" by the value of variable x.
+// A handler (event or function, kind "on"), a loose stack ("stack") or a block. Operands may have fill-ins: "{var.x}".
 //
 // kind      args                             kind      args
 // on        on name desc ch emoji minutes    wait      seconds
