@@ -7,6 +7,7 @@ std::string toBase64(const std::string& data) {
     for (size_t i = 0; i < data.size(); i += 3) {
         unsigned bits = 0;
         for (size_t k = 0; k < 3; k++) bits = bits << 8 | (i + k < data.size() ? (unsigned char)data[i + k] : 0);
+        // Without byte k - 1, digit k would contain no data.
         for (size_t k = 0; k < 4; k++) out += i + k > data.size() ? '=' : DIGITS[bits >> (18 - 6 * k) & 63];
     }
     return out;

@@ -11,9 +11,9 @@ namespace {
 
 struct DiskThread {
     std::mutex m;
-    std::condition_variable news;
+    std::condition_variable news;                // work was added or is done
     std::deque<std::packaged_task<bool()>> work; // the first one is being done
-    std::deque<std::function<void()>> done;
+    std::deque<std::function<void()>> done;      // what the UI thread shall call; those of all threads are in ownDisk()
     DiskThread() { std::thread(&DiskThread::run, this).detach(); }
 
     void run() {

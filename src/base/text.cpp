@@ -29,6 +29,7 @@ std::wstring withMarksShown(const std::wstring& text) {
 }
 
 std::string tidyName(const std::string& utf8) {
+    // In UTF-8 the marks begin with these bytes. Most names don't contain them, and need no conversion.
     if (utf8.find("\xE2\x80") == std::string::npos && utf8.find("\xE2\x81") == std::string::npos) return utf8;
     std::wstring name = W(utf8);
     std::erase_if(name, [](wchar_t c) { return (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069); });
@@ -37,6 +38,7 @@ std::string tidyName(const std::string& utf8) {
 
 std::wstring isolated(const std::wstring& name) {
     constexpr wchar_t LEFT_TO_RIGHT = 0x200E, ISOLATE = 0x2068, END_ISOLATE = 0x2069;
+    // The first mark is for a name at the beginning: it would give its own direction to the whole sentence.
     return qv::readsPlainly(name) ? name : std::wstring{LEFT_TO_RIGHT, ISOLATE} + name + END_ISOLATE;
 }
 

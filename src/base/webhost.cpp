@@ -48,7 +48,7 @@ std::wstring webHost(const std::wstring& address) {
     if (begin == std::wstring::npos) return L"";
     std::wstring host = address.substr(begin, address.find_first_of(L"/\\?#", begin) - begin);
     host.erase(0, host.rfind(L'@') + 1); // a user and a password, which may look like a host
-    size_t port = host.rfind(L':');
+    size_t port = host.rfind(L':');      // before a "]" it is part of an IPv6 address
     if (port != std::wstring::npos && host.find(L']', port) == std::wstring::npos) host.erase(port);
     std::ranges::replace_if(
         host, [](wchar_t c) { return c == 0x3002 || c == 0xFF0E || c == 0xFF61; }, L'.');

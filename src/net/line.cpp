@@ -15,7 +15,7 @@ void Line::close() {
 }
 
 void Line::abandon() {
-    const linger atOnce{1, 0};
+    const linger atOnce{1, 0}; // closing drops what was not sent yet
     setsockopt(wire, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
     shutdown(wire, SHUT_RDWR); // so that the bridge notices
     close();

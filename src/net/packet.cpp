@@ -50,7 +50,7 @@ static size_t frameSize(const Pkt& packet) {
 std::string encode(const Pkt& packet) {
     std::string out;
     out.reserve(frameSize(packet)); // screen frames and upload chunks are large: allocate only once
-    put(out, 0, 4);
+    put(out, 0, 4);                 // the length of the body, which is known only at the end
     putName(out, packet.type);
     size_t records = std::min(packet.records.size(), MAX_RECORDS);
     put(out, records, 2);

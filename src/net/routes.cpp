@@ -29,7 +29,8 @@ struct Lookup {
 };
 } // namespace
 
-// Returns null if there is no address. The lookup itself can't be interrupted, and may take half a minute.
+// Returns null if there is no address, or as soon as it is no longer wanted. The lookup can't be interrupted, and may
+// take half a minute: therefore it has a thread of its own.
 static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::function<bool()>& wanted) {
     auto lookup = std::make_shared<Lookup>();
     std::thread([lookup, host, service = std::to_string(port)] {
@@ -77,7 +78,7 @@ int Net::dialPort(int port, int timeoutMs, std::string& error) {
         error = UNRESOLVED;
         return -1;
     }
-    // Tries all addresses at the same time: a dead one costs nothing if another one answers.
+    // Tries the first eight addresses at the same time: a dead one costs nothing if another one answers.
     std::vector<pollfd> attempts;
     int tried = 0;
     for (addrinfo* a = lookup->found; a && tried < 8; a = a->ai_next, tried++) {
@@ -91,6 +92,7 @@ int Net::dialPort(int port, int timeoutMs, std::string& error) {
     while (connected < 0 && !attempts.empty() && mayDial()) {
         long long left = (long long)(deadline - GetTickCount64());
         if (left <= 0) break;
+        // Other threads can't interrupt this poll, so it ends four times a second to ask mayDial() again.
         if (poll(attempts.data(), attempts.size(), int(std::min(left, 250LL))) > 0) connected = takeConnected(attempts);
     }
     for (const pollfd& attempt : attempts) close(attempt.fd);
@@ -102,7 +104,7 @@ int Net::dialPort(int port, int timeoutMs, std::string& error) {
 void Net::useSocket(int socket) {
     std::lock_guard lock(socketMx);
     socketInUse = socket;
-    if (socket >= 0 && !mayDial()) shutdown(socket, SHUT_RDWR);
+    if (socket >= 0 && !mayDial()) shutdown(socket, SHUT_RDWR); // interruptDialling() didn't know this socket yet
 }
 
 // ---- the routes ----
@@ -132,6 +134,8 @@ bool Net::dialTls(Line& line, std::string& error) {
     routeLoaded = true;
     if (!tlsCtx) tlsCtx = newTlsContext(TLS1_3_VERSION);
 
+    // The route that worked last comes first. If there is none yet, it is the WebSocket route, because only that one
+    // can confirm the service's certificate without a question to the user.
     const int remembered = route;
     const std::vector<int> routes = withoutRepeats({remembered ? remembered : WEB_ROUTE, port, webPort, WEB_ROUTE});
     std::string summary;
@@ -141,6 +145,7 @@ bool Net::dialTls(Line& line, std::string& error) {
         if (!mayDial() || hold) break;
         bool web = candidate == WEB_ROUTE;
         std::string why;
+        // The last route gets more time. After a failed round all do, because the network may just be slow.
         int wire = -1, limit = lastRoundFailed || candidate == routes.back() ? LAST_CONNECT_MS : CONNECT_MS;
         int connected = web ? wsBridge(why, wire) : dialPort(candidate, limit, why);
         if (connected < 0 && why == UNRESOLVED) {

@@ -48,7 +48,7 @@ void Net::stop() {
     interruptDialling();
     {
         std::lock_guard lock(verifyMx);
-        verifyDecision = 0;
+        verifyDecision = 0; // ends askUser()
         verifyCv.notify_all();
     }
     if (thread.joinable()) thread.join();
@@ -78,7 +78,7 @@ void Net::run() {
         session();
         setState(NET_DOWN);
         if (GetTickCount() - began > STEADY_MS) pause = FIRST_REST_MS;
-        if (!*nextLine) pause = rest(pause);
+        if (!*nextLine) pause = rest(pause); // else session() continues immediately with the connection that was found
     }
     nextLine->close();
 }
@@ -142,7 +142,7 @@ uint32_t Net::answeredUpTo() const {
 
 std::deque<Pkt> Net::takeIncoming() {
     std::lock_guard lock(inMx);
-    if (incomingBytes.exchange(0) > MAX_INCOMING) wake();
+    if (incomingBytes.exchange(0) > MAX_INCOMING) wake(); // the network thread has stopped reading
     return std::exchange(incoming, {});
 }
 
@@ -155,6 +155,7 @@ void Net::send(const Pkt& p) {
 void Net::sendVoice(const Pkt& p) { enqueue(voiceQ, p); }
 
 void Net::sendBulk(const Pkt& p) {
+    // A frame of my shared screen: svAcked() measures how long it takes.
     if (state == NET_UP && svAckOn && p.type == "sv" && !p.records.empty() && p.records[0].count("d")) {
         std::lock_guard lock(svMx);
         svTotal += p.records[0].at("d").size();
@@ -293,6 +294,7 @@ void Link::sayGoodbye() {
 
 bool Link::wait() {
     short needs = short((incomingIsFull() ? 0 : stream.readNeeds) | stream.writeNeeds);
+    // If no events are wanted, poll would still report a hang-up, again and again: -1 leaves the socket out.
     pollfd wanted[] = {{needs ? stream.socket : -1, needs, 0}, {net.wakeRecv, POLLIN, 0}};
     const DWORD now = GetTickCount();
     const int limit =
@@ -307,7 +309,7 @@ bool Link::wait() {
     return true;
 }
 
-// Reads one frame at most.
+// Reads one frame at most, so that sending gets its turn.
 bool Link::receive() {
     if (incomingIsFull()) {
         heard(); // the service is not silent: we don't read
@@ -341,7 +343,7 @@ bool Link::receive() {
 }
 
 bool Link::transmit() {
-    if (cannotSend) return !stream.readNeeds;
+    if (cannotSend) return !stream.readNeeds; // until everything that has arrived is read
     if (stream.writeNeeds) return true;
     if (outAt == out.size()) {
         outAt = 0;
@@ -363,7 +365,7 @@ void Link::heard() {
     heardAt = GetTickCount();
     unansweredSince = 0;
     awoke = false;
-    if (net.silent && !goesUnheard(line.wire)) setSilent(false);
+    if (net.silent && !goesUnheard(line.wire)) setSilent(false); // else the service doesn't get what we send
 }
 
 // Only this function decides if the connection still works.
@@ -377,7 +379,7 @@ bool Link::keepAlive() {
         if (const long long all = sleptMs(); all > slept + NAP_MS) {
             slept = all;
             awoke = true;
-            pingAt = now - PING_MS;
+            pingAt = now - PING_MS; // the next ping is due now
         }
     }
     if (now - pingAt >= PING_MS) {
@@ -387,6 +389,7 @@ bool Link::keepAlive() {
     }
     if (!net.silent && overdue(now)) setSilent(true);
     if (net.nextFound && !getsMoreTime(now)) return false;
+    // A frame that has stopped halfway, in either direction, ends the connection sooner than silence does.
     if (outAt < out.size() && now - sentAt > STALL_MS) return false;
     return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);
 }
@@ -459,6 +462,7 @@ static thread_local int g_sessionSocket = -1;
 std::optional<uint32_t> sessionTripMs() {
     tcp_info info{};
     socklen_t size = sizeof info;
+    // Fails for the local socket of the WebSocket route, too.
     if (getsockopt(g_sessionSocket, IPPROTO_TCP, TCP_INFO, &info, &size)) return std::nullopt;
     return info.tcpi_rtt / 1000;
 }

@@ -26,6 +26,7 @@ std::string tlsError() {
     return reason ? reason : "closed by the other side";
 }
 
+// Converts the result of an OpenSSL call to that of read() and write(), and notes what the next call has to wait for.
 static long outcome(SSL* tls, int result, short& needs) {
     needs = 0;
     if (result > 0) return result;
@@ -50,6 +51,7 @@ long TlsStream::write(const char* from, size_t size) {
     return outcome(tls, SSL_write(tls, from, int(std::min(size, size_t(1) << 30))), writeNeeds);
 }
 
+// After an error or a hang-up nothing is waited for: the next call reports it.
 void TlsStream::polled(short events) {
     if (events & (readNeeds | POLLERR | POLLHUP | POLLNVAL)) readNeeds = 0;
     if (events & (writeNeeds | POLLERR | POLLHUP | POLLNVAL)) writeNeeds = 0;

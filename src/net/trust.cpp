@@ -84,6 +84,7 @@ Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     if (seen.empty()) return NO_SERVICE;
     const bool known = seen == pin, vouched = route < 0 && webVerified;
     if (vouched && !known) storeFp(seen);
+    // The service accepts no other packet, such as the ping of speaksOurProtocol(), before this one.
     const Pkt hello = Pkt("hello").s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS);
     if (!stream.say(encode(hello), GetTickCount64() + patienceMs)) return NO_SERVICE;
     if (vouched || (known && route == port && port != webPort)) return SERVICE;
@@ -97,6 +98,7 @@ Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     return SERVICE;
 }
 
+// While the question is open, looks whether the same server still answers there, and withdraws the question if not.
 bool Net::askUser(const std::string& fingerprint, int route) {
     constexpr std::chrono::seconds BETWEEN_LOOKS(5);
     {

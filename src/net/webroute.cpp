@@ -148,6 +148,7 @@ bool Bridge::wait() {
     // If no events are wanted, poll would still report a hang-up, again and again.
     pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0},
                       {localEvents || !deadline ? local : -1, localEvents, 0}};
+    // If nothing happens for a minute although data is waiting, the bridge ends.
     int patience = toWeb.size() || toLocal.size() ? 60000 : -1;
     if (deadline) patience = int(deadline - GetTickCount64());
     if (deadline && patience <= 0) return false;
@@ -169,7 +170,8 @@ void Bridge::readWeb() {
     while (!webClosed && takeFrame()) {}
 }
 
-// Handles one frame from the web server. Returns false if the next one is not complete yet.
+// Handles one frame from the web server. Returns false if the next one is not complete yet, or the connection is over.
+// Opcodes: 0 to 2 are data, 8 closes the connection, 9 is a ping, and 10 its answer.
 bool Bridge::takeFrame() {
     auto byte = [this](size_t i) { return size_t((unsigned char)arrived.data()[i]); };
     if (arrived.size() < 2) return false;
@@ -199,6 +201,7 @@ bool Bridge::takeFrame() {
 
 void Bridge::sendFrame(int opcode, const char* payload, size_t size) {
     int more = size < 126 ? 0 : size < 65536 ? 2 : 8;
+    // The highest bits say that the message ends with this frame, and that it is masked, as those of clients must be.
     std::string frame{char(0x80 | opcode), char(0x80 | (more == 0 ? size : more == 2 ? 126 : 127))};
     while (more--) frame += char(size >> 8 * more);
     unsigned char mask[4];
@@ -232,7 +235,7 @@ void Bridge::writeLocal() {
     ssize_t sent = send(local, toLocal.data(), toLocal.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
     localWritable = sent > 0 || errno == EINTR;
     if (sent > 0) toLocal.drop(size_t(sent));
-    else if (errno != EAGAIN && errno != EINTR) toLocal = {}; // closed, too
+    else if (errno != EAGAIN && errno != EINTR) toLocal = {}; // the session has hung up
 }
 
 // ---- opening the route ----
@@ -269,6 +272,7 @@ int Net::wsBridge(std::string& error, int& wire) {
         std::string answer;
         webVerified = systemVouches(web.tls, host);
         error = upgrade(web, host, answer);
+        // A server that the system or the pin knows is no sign-in page.
         mayNeedSignIn = !webVerified && certFp(web.tls) != knownFp() && wantsSignIn(answer, host);
     } else {
         mayNeedSignIn = speaksClearHttp(connected);
