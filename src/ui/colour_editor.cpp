@@ -65,7 +65,7 @@ static void quickPick(int x, int y, int pick, bool current, const std::function<
 
 int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick, bool brightness) {
     bool set = colour >= 0;
-    auto [h, s, l] = set ? rgbToHsl(colour) : Hsl{0.6f, 0.7f, 0.55f};
+    auto [h, s, l] = set ? rgbToHsl(colour) : Hsl{0.6f, 0.7f, 0.55f}; // where the sliders are without a colour
     preview(x, y, set, set ? fromRgb(colour) : C.raised);
 
     int labels = x + px(96), sliders = labels + px(78), right = sliders + w - px(96) - px(78);
@@ -76,9 +76,10 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
     };
     std::vector<COLORREF> rainbow;
     for (int i = 0; i <= 6; i++) rainbow.push_back(hslToRgb(i / 6.0f, 1, 0.5f));
-    row(y, L"Hue", h, rainbow, [s = s, l = l](float v) {
-        return hslToRgb(std::min(v, 0.999f), std::max(s, 0.05f), l); // without saturation the hue would change nothing
-    });
+    // The editor keeps only the colour. So the hue must not become 1, which is the same red as 0 and would move the
+    // slider to its left end; and the hue would be lost in grey, black and white.
+    row(y, L"Hue", h, rainbow,
+        [s = s, l = l](float v) { return hslToRgb(std::min(v, 0.999f), std::max(s, 0.05f), l); });
     row(y + px(32), L"Saturation", s, {hslToRgb(0, 0, l), hslToRgb(h, 1, l)},
         [h = h, l = l](float v) { return hslToRgb(h, v, l); });
     if (brightness)

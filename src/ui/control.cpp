@@ -36,7 +36,7 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
     std::wstring text = controlText(control);
     if (!hasEmoji(text.substr(from, to - from))) return;
     std::vector<qv::Sign> signs(text.size() + 1);
-    if (!qv::readsPlainly(text)) signs = qv::signsOf(text, rich);
+    if (!qv::readsPlainly(text)) signs = qv::signsOf(text, rich); // the rich control contains code
     HDC dc = GetDC(control);
     if (!dc) return;
     HGDIOBJ before = SelectObject(dc, font);
@@ -66,6 +66,8 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
 
 // ---- boxes of popups ----
 
+// Returns the invisible control that handles the input of the popup's text box. It keeps its caret and selection as
+// long as it serves the same popup with the same text.
 static HWND fieldFor(HWND popup, const std::wstring& text) {
     static HWND field = nullptr, served = nullptr;
     constexpr intptr_t ID = FIELD_ID - 1; // another window may have got the handle of a field that was destroyed

@@ -136,6 +136,7 @@ static void drawView(const RectF& to, float radius, float band = 1) {
     g_g->Restore(state);
 }
 
+// The corners with which a picture of that size is shown later; below 0: a circle.
 static float finalRadius(float side) { return g_crop.mode == CROP_AVATAR ? -1 : 0.28f * side; }
 
 static void cropBox(const RECT& r) {
@@ -216,7 +217,7 @@ void paintCropDialog() {
     if (shown < 1) g_animating = true;
     RECT window{0, 0, g_W, g_H};
     blendRect(window, BLACK, (unsigned char)(160 * shown));
-    hit(window);
+    hit(window); // so that clicks don't reach what lies below
 
     bool banner = g_crop.mode == CROP_BANNER;
     int w = std::min(g_W - px(32), px(banner ? 640 : 520)), inner = w - px(48);

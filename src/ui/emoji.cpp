@@ -97,7 +97,7 @@ std::string emojiName(const std::wstring& sequence) {
     int len = 0;
     for (size_t i = 0; i < sequence.size(); i += len) {
         unsigned cp = cpAt(sequence, i, len);
-        if (cp == AS_PICTURE && !joined) continue;
+        if (cp == AS_PICTURE && !joined) continue; // in the pack only the names of joined sequences contain it
         char hex[12];
         snprintf(hex, sizeof hex, name.empty() ? "%x" : "-%x", cp);
         name += hex;

@@ -51,7 +51,7 @@ bool calendarTurned() {
     static long long lookedAt = steadyMs();
     if (steadyMs() - lookedAt > MINUTE_MS) {
         lookedAt = steadyMs();
-        tzset();
+        tzset(); // otherwise localtime_r never learns that the time zone has changed
     }
     tm now{};
     local(serviceNow(), now);

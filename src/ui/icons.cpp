@@ -11,7 +11,7 @@ using Gdiplus::GraphicsPath;
 
 void (*g_signTap)(const RECT&, COLORREF) = nullptr;
 
-constexpr float GRID = 24, PEN = 2.6f, THINNEST_PEN = 1.6f;
+constexpr float GRID = 24, PEN = 2.6f, THINNEST_PEN = 1.6f; // the last one in pixels, the others in units of the paths
 
 static GraphicsPath parsePath(const char* p) {
     GraphicsPath path;

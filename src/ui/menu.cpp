@@ -57,6 +57,7 @@ int menuWidth(const std::vector<MenuItem>& items) {
 float scrollGroup(Menu& m, const Group& g, int pitch) {
     const Overlay* o = m.popup;
     float& scroll = m.tall ? m.groupScroll : m.popup->scroll;
+    // A key has selected a row of this group: make it visible.
     if (o->ownerId2 && o->sel >= g.first && o->sel < g.end) {
         float top = (float)(o->sel - g.first) * pitch, height = g.view.bottom - g.view.top;
         scroll = std::clamp(scroll, top + pitch - height, top);
@@ -105,7 +106,8 @@ Layout layoutMenu(Menu& m, int width) {
     return out;
 }
 
-// The wheel scrolls the group under the mouse, and the whole menu when the group is at its end.
+// The wheel has already changed the offset of the whole menu. If there is a group under the mouse that is not at its
+// end, that is undone, and the group scrolls instead.
 void wheelOverGroup(Menu& m, int width) {
     Layout layout = layoutMenu(m, width);
     for (Group& g : layout.groups) {
@@ -188,7 +190,8 @@ void paintBox(const RECT& row, int cy, bool on, bool lit) {
     if (on) icon(Ic::Check, left + 2 * g_dpi, top + 2 * g_dpi, 14 * g_dpi, WHITE);
 }
 
-// The highlight of a row fades in, but disappears immediately.
+// The highlight of a row fades in, but disappears immediately. Rows of a group move when it scrolls, so their place
+// can't identify them.
 float highlight(const MenuItem& item, const Row& row, bool selected) {
     auto key =
         item.group ? ((unsigned long long)row.item << 32 | (row.item + 1)) ^ 0x3a5a1a4d5794a0ad : rectKey(row.rect);

@@ -19,7 +19,7 @@ void moveIn(const RECT& place) {
 }
 
 float animIn(const RECT& place, unsigned long long key, float target, float rate) {
-    const bool others = std::exchange(g_animating, false);
+    const bool others = std::exchange(g_animating, false); // animTo() sets it if the value still moves
     const float v = animTo(key, target, rate);
     if (std::exchange(g_animating, others)) moveIn(place);
     return v;

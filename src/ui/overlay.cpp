@@ -215,6 +215,7 @@ bool overlayKey(unsigned vk) {
     if (vk == VK_ESCAPE) destroyOverlay(o), backToText();
     else if (auto onKey = o->onKey) taken = onKey(vk);
     else taken = false;
+    // Only a card lets keys through that it doesn't handle, but not Tab and Enter while the user types into it.
     taken |= o->kind != OV_CARD || (o->takesText && (vk == VK_TAB || vk == VK_RETURN));
     if (isOpen(o)) repaintOverlay(o);
     else if (taken) g_closingKey = vk;

@@ -95,6 +95,7 @@ Bitmap* screenCopy(Bitmap* picture, int n) {
     int w = picture ? int(picture->GetWidth()) : 0, h = picture ? int(picture->GetHeight()) : 0;
     if (w < 1 || h < 1) return nullptr;
     double scale = std::min(double(n) / std::max(w, h), 1.0);
+    // 1e-6: or the longer side might get n - 1 pixels, because the scale is rounded.
     int newW = std::max(int(w * scale + 1e-6), 1), newH = std::max(int(h * scale + 1e-6), 1);
     auto copy = std::make_unique<Bitmap>(newW, newH, PixelFormat32bppPARGB);
     if (copy->GetLastStatus() != Ok) return nullptr;

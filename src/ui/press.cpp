@@ -171,6 +171,7 @@ static bool isScrolling(unsigned now) {
     constexpr int PAUSE_MS = 100;
     const bool goesOn = !g_changes.empty() && !cameByItself(g_changes.back().cause);
     const unsigned movedAt = std::max(g_lastInput.at, goesOn ? g_changes.back().at : 0);
+    // ANYWHERE: the last input was a key, the wheel or a drag.
     return !g_lastInput.answered && g_lastInput.pointer.x == ANYWHERE.x && int(now - movedAt) < PAUSE_MS;
 }
 
@@ -290,6 +291,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
 }
 
+// Tries points all over the control, because a rule may refuse presses on only a part of it.
 const char* refusalOn(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
     const unsigned now = GetTickCount();

@@ -28,7 +28,7 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
     int sum = 0;
     for (const std::wstring& label : labels) sum += widths.emplace_back(textSize(F[FONT_LABEL], label));
     const int space = (room - sum) / n; // around each label
-    if (space < px(8)) {
+    if (space < px(8)) {                // too narrow: equal cells, which cut long labels
         widths.assign(n, room / n);
     } else {
         for (int& width : widths) width += space;

@@ -216,7 +216,7 @@ static void syncToasts(unsigned birth, RECT client) {
     int size = px(26), x = w - px(34), y = plain ? (h - size) / 2 - px(1) : px(8);
     iconButton(
         {x, y, x + size, y + size}, Ic::X, [birth] { dismiss(birth); }, false, 0, L"", 13);
-    placeToasts();
+    placeToasts(); // they move and fade a little with each frame
 }
 
 // ---- tooltips ----
