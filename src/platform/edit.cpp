@@ -18,6 +18,7 @@ static void showCaret(QvWnd* w) {
     repaint(w);
 }
 
+// Tells the parent. A rich control reports changes of its text only if EM_SETEVENTMASK has asked for that.
 static void notify(QvWnd* w, UINT code) {
     if (code == EN_CHANGE && w->edit->rich && !(w->edit->eventMask & ENM_CHANGE)) return;
     if (qv_alive(w->parent))
@@ -48,6 +49,7 @@ static void cutTo(std::wstring& text, int length) {
     text.resize(n);
 }
 
+// Returns the text with the control's own line breaks; in a single line each becomes a blank.
 static std::wstring normalize(const Edit& e, const std::wstring& text) {
     std::wstring out;
     out.reserve(text.size());
@@ -80,6 +82,7 @@ static std::pair<size_t, size_t> commonEnds(const std::wstring& a, const std::ws
     return {before, std::mismatch(a.rbegin(), a.rbegin() + (common - before), b.rbegin()).first - a.rbegin()};
 }
 
+// Adds the present text as the newest step. Of the step before it, only what differs is kept (see Edit::Step).
 static void pushStep(std::deque<Edit::Step>& steps, const Edit& e) {
     if (!steps.empty()) {
         Edit::Step& last = steps.back();
@@ -90,6 +93,7 @@ static void pushStep(std::deque<Edit::Step>& steps, const Edit& e) {
     while (steps.size() > e.undoLimit) steps.pop_front();
 }
 
+// Takes the newest step out, and makes the one before it a whole text again.
 static Edit::Step popStep(std::deque<Edit::Step>& steps) {
     Edit::Step step = std::move(steps.back());
     steps.pop_back();
@@ -110,9 +114,10 @@ static bool beginsStep(const Edit& e, const std::wstring& written) {
     return at && !written.empty() && iswspace(wint_t(e.text[at - 1])) && !iswspace(wint_t(written[0]));
 }
 
+// Call before a change: the text becomes an undo step, unless the change belongs to the last step.
 static void pushUndo(Edit& e, Edit::Typing typing, const std::wstring& written) {
     const Edit::Typing before = std::exchange(e.typing, typing);
-    if (!e.undo.empty() && e.undo.back().text == e.text) return;
+    if (!e.undo.empty() && e.undo.back().text == e.text) return; // it is that step already
     if (typing == Edit::Typing::none || typing != before || e.undo.empty() ||
         (typing == Edit::Typing::writing && beginsStep(e, written)))
         pushStep(e.undo, e);
@@ -163,6 +168,7 @@ static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Typing typing =
 static void setText(QvWnd* w, const std::wstring& text) {
     Edit& e = *w->edit;
     e.text = normalize(e, text);
+    // The limit is for the user's input. A text from the client may be longer, unless it is huge.
     if (e.length() > std::max(e.limit, 100000)) cutTo(e.text, e.limit);
     e.anchor = e.caret = 0;
     e.scroll = {};
@@ -179,7 +185,7 @@ static void copySel(QvWnd* w) {
     const Edit& e = *w->edit;
     if (e.password || e.anchor == e.caret) return;
     std::wstring text = e.text.substr(size_t(e.selStart()), size_t(e.selEnd() - e.selStart()));
-    if (e.rich) std::ranges::replace(text, L'\r', L'\n');
+    if (e.rich) std::ranges::replace(text, L'\r', L'\n'); // other programs expect LF alone
     else std::erase(text, L'\r');
     qv_copy(qv::utf8(text));
 }
@@ -348,7 +354,7 @@ static void showWord(QvWnd* w, const std::wstring& word) {
     Edit& e = *w->edit;
     const int start = e.caret - int(e.word.size());
     const bool there = e.anchor == e.caret && start >= 0 && e.text.compare(size_t(start), e.word.size(), e.word) == 0;
-    if (!there) e.word.clear();
+    if (!there) e.word.clear(); // the client has changed the text or moved the caret: what is there stays
     if (e.readOnly || (e.word.empty() && word.empty())) return;
     if (!e.word.empty()) e.anchor = start;
     const int from = e.selStart();
@@ -404,11 +410,11 @@ static LRESULT wheel(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     const auto axis = sideways ? &POINT::x : &POINT::y;
     const int most = w->edit->multiLine ? editScrollRange(w).*axis : 0;
     if (!most) return DefWindowProcW(w, msg, wParam, lParam);
-    static int rest = 0; // 120ths of a pixel: a finger turns the wheel in small steps
+    static int rest = 0; // 120ths of a pixel: a finger turns the wheel in small steps. A notch is three lines
     const int way = GET_WHEEL_DELTA_WPARAM(wParam) * 3 * editFont(w)->height + rest, by = way / 120;
     rest = way % 120;
     LONG& at = editScroll(w).*axis;
-    at = std::clamp(msg == WM_MOUSEHWHEEL ? at + by : at - by, 0, most);
+    at = std::clamp(msg == WM_MOUSEHWHEEL ? at + by : at - by, 0, most); // a positive turn is right, or up
     repaint(w);
     return 0;
 }
@@ -433,7 +439,7 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
         SetTimer(w, dragTimer, dragMs, nullptr);
         const int at = editIndexAtPoint(w, x, y), top = e.scroll.y;
         if (at != e.caret) moveCaret(w, at, true);
-        if (e.code && editScroll(w).y != top) SendMessageW(w, WM_VSCROLL, 0, 0);
+        if (e.code && editScroll(w).y != top) SendMessageW(w, WM_VSCROLL, 0, 0); // for its owner, see edit_code.h
     }
     return 0;
 }
@@ -462,7 +468,8 @@ static void setSelection(QvWnd* w, int start, int64_t end) {
     showCaret(w);
 }
 
-// Messages about the selection and lines. An index of -1 means the caret.
+// Messages about the selection and lines. An index of -1 means the caret; but as the start of a selection it means
+// that nothing is selected, and as its end the text's end.
 static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     Edit& e = *w->edit;
     const auto index = [&](LPARAM i) { return int(i) < 0 ? e.caret : int(i); };
@@ -497,7 +504,7 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
     case EM_POSFROMCHAR: {
         const POINT scroll = editScroll(w);
         const EditPlace at = editPlaceOf(w, e.rich ? int(lParam) : int(wParam));
-        const POINT p = {int(std::lround(1 - scroll.x + at.x)), at.y - scroll.y};
+        const POINT p = {int(std::lround(1 - scroll.x + at.x)), at.y - scroll.y}; // 1: the margin
         if (!e.rich) return MAKELPARAM(p.x, p.y);
         if (wParam) *reinterpret_cast<POINTL*>(wParam) = p;
         return 0;
@@ -551,7 +558,7 @@ static std::optional<LRESULT> onSetting(QvWnd* w, UINT msg, WPARAM wParam, LPARA
     case EM_SETLIMITTEXT:
     case EM_EXLIMITTEXT: {
         const int64_t limit = msg == EM_SETLIMITTEXT ? int64_t(wParam) : lParam;
-        e.limit = limit < 1 ? 0x7FFFFFFE : int(std::min<int64_t>(limit, 0x7FFFFFFE));
+        e.limit = limit < 1 ? 0x7FFFFFFE : int(std::min<int64_t>(limit, 0x7FFFFFFE)); // 0: no limit
         return 0;
     }
     case EM_SETPASSWORDCHAR:

@@ -76,7 +76,8 @@ static bool take(QvWnd* w, POINT at) {
 static void drag(QvWnd* w, POINT at) {
     const Track t = trackOf(w, w->edit->heldBar);
     const int to = t.most ? std::clamp(at.*t.along - w->edit->heldAt, 0, t.way) : 0;
-    if (to == t.at && to != 0) return; // a press on the thumb moves nothing
+    // A press on the thumb moves nothing. But at 0 the text may still be scrolled by a little, too little for the bar.
+    if (to == t.at && to != 0) return;
     if (t.most) editScroll(w).*t.along = int(int64_t(t.most) * to / t.way);
     SendMessageW(w, WM_VSCROLL, 0, 0);
 }

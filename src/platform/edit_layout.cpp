@@ -1,5 +1,6 @@
 // Where the edit control's characters are: layout, geometry, scrolling, painting.
-// All lines are as high as the font, so that an emoji or a letter from another font doesn't move the others.
+// All lines are as high as the font, so that an emoji or a letter from another font doesn't move the others. The text
+// has a margin of one pixel on the left and on the right.
 #include <span>
 
 #include "platform/edit_internal.h"
@@ -20,7 +21,7 @@ static void shape(EditParagraph& p, const Edit& e, const qv::Font* font) {
     p.layout.reset(pango_layout_new(qv_fontContext()));
     PangoLayout* l = p.layout.get();
     pango_layout_set_font_description(l, font->desc);
-    pango_layout_set_single_paragraph_mode(l, e.code);
+    pango_layout_set_single_paragraph_mode(l, e.code); // a paragraph of code is always one line
     if (e.code) {
         pango_layout_set_auto_dir(l, FALSE); // a line that begins with Hebrew keeps its indentation on the left
         editApplyRuns(p);
@@ -66,10 +67,11 @@ static void reuse(EditParagraph& to, EditParagraph& from) {
     to.runsNumber = from.runsNumber;
 }
 
+// Returns the paragraphs. What the text, the font or the width has changed is laid out first.
 static std::vector<EditParagraph>& laidOut(QvWnd* w) {
     Edit& e = *w->edit;
     const qv::Font* font = editFont(w);
-    const int width = !e.multiLine || e.code ? 0 : clientWidth(w) < 4 ? 1 : clientWidth(w) - 2;
+    const int width = !e.multiLine || e.code ? 0 : clientWidth(w) < 4 ? 1 : clientWidth(w) - 2; // 0: no wrapping
     const bool sameShape = e.wrapWidth == width && e.fontNumber == font->number;
     if (sameShape && !e.dirty) return e.paragraphs;
     std::vector<EditParagraph> old = std::move(e.paragraphs);
@@ -89,7 +91,7 @@ static std::vector<EditParagraph>& laidOut(QvWnd* w) {
     }
     int line = 0;
     for (EditParagraph& p : now) {
-        if (p.lines.empty() && e.code) p.lines.push_back({0, 0});
+        if (p.lines.empty() && e.code) p.lines.push_back({0, 0}); // shaped() does the rest
         else if (p.lines.empty()) shape(p, e, font);
         p.firstLine = line;
         line += int(p.lines.size());
@@ -97,6 +99,8 @@ static std::vector<EditParagraph>& laidOut(QvWnd* w) {
     return now;
 }
 
+// Returns the paragraph with its layout. That of code is only made here, when it is needed or its colours have changed:
+// a long program shows few of its lines.
 static EditParagraph& shaped(QvWnd* w, EditParagraph& p) {
     const Edit& e = *w->edit;
     if (!e.code || (p.layout && p.runsNumber == e.runsNumber)) return p;
@@ -174,6 +178,7 @@ int editStep(QvWnd* w, int index, int by) {
     const EditParagraph& p = shaped(w, paragraphOf(w, index));
     const int last = int(p.text.size());
     int at = within(p, index) + by, count = 0;
+    // Steps over the line break before the paragraph, or the one after it.
     if (at < 0) return p.start ? paragraphOf(w, p.start - 1).start + int(paragraphOf(w, p.start - 1).text.size()) : 0;
     if (at > last) return &p == &laidOut(w).back() ? w->edit->length() : (&p + 1)->start;
     const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(p.layout.get(), &count);
@@ -185,7 +190,7 @@ int editStepSideways(QvWnd* w, int index, int by) {
     const EditParagraph& p = shaped(w, paragraphOf(w, index));
     int byte = 0, trailing = 0;
     pango_layout_move_cursor_visually(p.layout.get(), TRUE, p.bytes[size_t(within(p, index))], 0, by, &byte, &trailing);
-    if (byte < 0) return editStep(w, p.start, -1);
+    if (byte < 0) return editStep(w, p.start, -1); // out of the paragraph
     if (byte == G_MAXINT) return editStep(w, p.start + int(p.text.size()), 1);
     return p.start + int(std::lower_bound(p.bytes.begin(), p.bytes.end(), byte) - p.bytes.begin()) + trailing;
 }
@@ -244,16 +249,16 @@ static void scrollToCaret(QvWnd* w) {
         const int margin = codeMargin(w), bottom = at.y + lineHeight + margin;
         const POINT most = editScrollRange(w);
         y = std::clamp(std::min(std::max(y, bottom - height), at.y), 0, most.y);
-        if (at.x < x) x = int(at.x) - width / 4;
+        if (at.x < x) x = int(at.x) - width / 4; // shows some of the text before the caret, too
         else if (at.x - x > width - 2 * margin) x = int(at.x) - width + 2 * margin;
         x = std::clamp(x, 0, most.x);
         return;
     }
     PangoRectangle all;
     pango_layout_get_extents(e.paragraphs[0].layout.get(), nullptr, &all);
-    if (at.x < x) x = std::max(0, int(at.x) - (width - 2) / 4); // shows some of the text before the caret, too
+    if (at.x < x) x = std::max(0, int(at.x) - (width - 2) / 4);
     else if (at.x - x > width - 4) x = int(at.x) - width + 4;
-    if (all.width < (width - 2) * PANGO_SCALE) x = 0;
+    if (all.width < (width - 2) * PANGO_SCALE) x = 0; // all of it fits
     y = 0;
 }
 
@@ -359,7 +364,7 @@ void editPaint(QvWnd* w) {
     HDC dc = BeginPaint(w, &ps);
     SetTextColor(dc, RGB(0, 0, 0));
     SetBkColor(dc, RGB(255, 255, 255));
-    HBRUSH brush = nullptr;
+    HBRUSH brush = nullptr; // the parent chooses the colours, and returns a brush for the background
     if (qv_alive(w->parent))
         brush =
             reinterpret_cast<HBRUSH>(SendMessageW(w->parent, w->edit->readOnly ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT,

@@ -68,6 +68,7 @@ struct Stretch { // of a line, in pixels from its left end
 };
 } // namespace
 
+// Divides the paragraph's line by its text colours or its back colours, as `type` says.
 static std::vector<Stretch> stretchesOf(const EditParagraph& p, PangoAttrType type) {
     std::vector<Stretch> out;
     int x = 0;
@@ -91,7 +92,7 @@ void editPaintBacks(cairo_t* cr, const EditParagraph& p, int x, const RECT& line
     if (std::ranges::none_of(p.runs, [](const EditRun& run) { return run.back.has_value(); })) return;
     std::vector<Stretch> backs = stretchesOf(p, PANGO_ATTR_BACKGROUND);
     const int end = backs.empty() ? 0 : backs.back().right;
-    for (const EditRun& run : p.runs)
+    for (const EditRun& run : p.runs) // one that covers the line break fills the line
         if (run.end > int(p.text.size())) backs.push_back({end, std::max(end, line.right - x), run.back});
     for (const Stretch& s : backs) {
         if (!s.colour) continue;
@@ -101,7 +102,8 @@ void editPaintBacks(cairo_t* cr, const EditParagraph& p, int x, const RECT& line
     }
 }
 
-// Draws the line's letters into one picture, and shows that strip by strip in the strips' colours.
+// Draws the line's letters into one picture, and shows that strip by strip in the strips' colours. The outer strips are
+// wider, because letters may reach beyond their place.
 void editPaintRuns(cairo_t* cr, const EditParagraph& p, int x, int y, COLORREF plain, const qv::Font* font) {
     double l, t, r, b;
     cairo_clip_extents(cr, &l, &t, &r, &b);

@@ -23,7 +23,7 @@ static void postChar(UINT c) {
 
 // Posts the characters for which SDL sends no text.
 static void postSilentChar(int vk, const SDL_Keysym& key) {
-    const bool control = key.mod & (KMOD_CTRL | KMOD_GUI) && !(key.mod & KMOD_ALT);
+    const bool control = key.mod & (KMOD_CTRL | KMOD_GUI) && !(key.mod & KMOD_ALT); // Ctrl+Alt is AltGr
     if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
     else if (control && vk >= 'A' && vk <= 'Z') postChar(UINT(vk - 64));
     else if (control && (vk == VK_OEM_2 || key.unused & QV_TYPES_SLASH)) postChar(CHAR_CTRL_SLASH);
@@ -52,14 +52,15 @@ bool qv_isModifier(const SDL_Keysym& key) {
 
 bool qv_isShortcut(const SDL_Keysym& key) { return key.mod & (KMOD_CTRL | KMOD_GUI | KMOD_ALT) && !altGrWrites(key); }
 
-// Returns true if the key or mouse button belongs to a shortcut, and so does nothing else.
+// Returns true if the key or mouse button belongs to a shortcut: then it must do nothing else.
 static bool postHotKey(int vk, uint16_t mods, bool repeat) {
     QvHotKey* key = qv_hotKeyFor(vk, mods);
     if (key && !repeat) qv_postInput(key->hwnd, WM_HOTKEY, WPARAM(key->id), MAKELPARAM(int(key->modifiers), vk));
     return key != nullptr;
 }
 
-static bool isRepeat(const SDL_KeyboardEvent& e) { // SDL errs if another program got the release before this press
+// SDL also takes a press for a repetition if another program got the release before it.
+static bool isRepeat(const SDL_KeyboardEvent& e) {
     return e.keysym.unused & QV_PRESSED_ELSEWHERE || (e.repeat && !(e.keysym.unused & QV_NEW_PRESS));
 }
 
@@ -91,7 +92,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     if (down && !qv_isModifier(e.keysym)) qv_endWord();
     if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
     if (!top || !vk) return;
-    const bool writes = qv_talkTypes(e.keysym);
+    const bool writes = qv_talkTypes(e.keysym); // then talk.cpp decides when the key counts as held
     const int moves = keypadMove(e.keysym);
     static int heldAs[256] = {}; // by virtual key: what it was when pressed, as Shift or NumLock may change meanwhile
     if (down && !repeat) heldAs[vk] = moves ? moves : vk;
@@ -106,7 +107,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     QvWnd* focus = GetFocus();
     QvWnd* target = focus && qv_top(focus) == top ? focus : top;
     const bool alt = mods & KMOD_ALT;
-    LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16;
+    LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16; // highest bits: it is released; it was down before
     if (!down) lParam |= 0xC0000000;
     else if (repeat) lParam |= 0x40000000;
     const int told = moves ? moves : down ? shortcutOf(vk, e.keysym) : vk;
@@ -114,6 +115,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     if (down) postSilentChar(vk, e.keysym);
 }
 
+// True if the key types a letter, a sign or a blank.
 static bool writes(const SDL_Keysym& key) {
     const int vk = qv_keyOf(key); // 0 for ":" of a French keyboard
     return key.unused & QV_TYPES && !qv_isModifier(key) && !qv_isShortcut(key) &&
@@ -160,7 +162,7 @@ static Target underMouse(QvWnd* top, POINT p) {
         if (!child->visible || !qv_alive(child) || !PtInRect(&child->rect, p)) continue;
         w = child;
         p = {p.x - child->rect.left, p.y - child->rect.top};
-        i = w->children.size();
+        i = w->children.size(); // goes on with its children
     }
     return {w, p};
 }
@@ -363,6 +365,7 @@ static bool staysOut(const SDL_Event& e) {
     const bool leaves = closes || escapes || (e.type == SDL_MOUSEBUTTONUP && begins);
     if (comes || leaves) dialog.seen |= qv_showDialog(dialog.owner, dialog.pid);
     if (!dialog.seen) {
+        // For how long the user has been at our window and seen no dialog.
         const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.owner->gotFocusAt);
         // The portal may show a Wayland window, of which the X server knows nothing. Some dialogs take long to appear;
         // once our window gets the keyboard back, it may cover the dialog.
