@@ -21,7 +21,7 @@ void Audio::followPrefs() {
     prefs.ptt = g_prefs.ptt;
     prefs.pttkey = g_prefs.pttkey;
     prefs.vkbps = g_prefs.vkbps;
-    prefs.mute = g_prefs.mute || g_prefs.deaf;
+    prefs.mute = g_prefs.mute || g_prefs.deaf; // deafening also mutes
     prefs.deaf = g_prefs.deaf;
 }
 
@@ -34,9 +34,10 @@ bool Audio::speaking(long long uid) {
 bool Audio::isSilencedByMe(long long uid) {
     std::lock_guard lock(m);
     const auto gain = gains.find(uid);
-    return localMute.count(uid) || (gain != gains.end() && gain->second < 0.005f);
+    return localMute.count(uid) || (gain != gains.end() && gain->second < 0.005f); // shown as 0 %
 }
 
+// In a call, also tries the new device if none is open because the old one was missing.
 void Audio::deviceChosen(bool input) {
     const bool call = forVoice;
     if (input && (capturing || call)) {
@@ -46,7 +47,7 @@ void Audio::deviceChosen(bool input) {
         const bool untilIdle = stopWhenIdle;
         playing.end(); // not stopPlayback, which would end a voice message
         startPlayback();
-        stopWhenIdle = untilIdle;
+        stopWhenIdle = untilIdle; // startPlayback has cleared it
     }
 }
 

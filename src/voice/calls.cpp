@@ -154,7 +154,8 @@ static void findOverdueJoins() {
 }
 
 static void sendJoin(long long cid) {
-    // Forget joins that the service has ignored, or they would take the answer to this one.
+    // Forget joins that the service has ignored, or they would take the answer to this one. After an ignored join, the
+    // next one counts as ignored as soon as another is sent.
     const bool retry = std::erase_if(g_joins, [](const Join& join) { return join.retry || join.isOverdue; });
     for (Join& join : g_joins) join.wanted &= join.cid == cid; // only the newest choice counts
     g_joins.push_back({cid, retry});
@@ -182,8 +183,9 @@ static void showAsMyCall(long long cid) {
 }
 
 void joinVoice(long long cid, bool force) {
-    if (cid < 0) cid = conversationFor(-cid); // a new conversation may have got its id since the click
-    const bool there = cid == g_myVoice;      // perhaps while I am joining another room
+    // A new conversation has minus the person's id, until the service gives it one: perhaps since the click.
+    if (cid < 0) cid = conversationFor(-cid);
+    const bool there = cid == g_myVoice; // perhaps while I am joining another room
     if (!cid || (there && !pendingJoin()) || g_scr != Scr::Main || !onlineOrToast()) return;
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // its answer calls joinVoice again
@@ -234,6 +236,7 @@ bool enterRoom(long long cid) {
 
 long long joinRefused() {
     if (g_joins.empty()) return 0;
+    // If the refusal doesn't say which join it means, it is the oldest one.
     const auto named = std::ranges::find(g_joins, toI(request().g("cid")), &Join::cid);
     const auto answered = named == g_joins.end() ? g_joins.begin() : named;
     const Join refused = *answered;
@@ -244,7 +247,7 @@ long long joinRefused() {
     }
     if (!refused.wanted || !g_myVoice || insideCall()) return refused.cid;
     if (refused.cid == g_myVoice) localVoiceCleanup(true);
-    else g_ownJt = voiceOf(g_me.id).jt; // I rejoin the old call, in which my record still shows me
+    else g_ownJt = voiceOf(g_me.id).jt; // I rejoin the old call: my record there is not that of another device
     return refused.cid;
 }
 
@@ -268,7 +271,7 @@ void pauseCall() {
 void returnToCall() {
     if (g_callState == CONNECTION_LOST) g_callState = OUTSIDE; // reviewCall joins the call that the window shows
     g_readyAt = steadyMs();
-    // During maintenance the service refuses joins without naming them.
+    // Joins that the service refused because of maintenance are still here, since that refusal names none.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
     const VoiceState& me = voiceOf(g_me.id);
     const auto stray = std::exchange(g_strayJoins, {});
@@ -444,7 +447,7 @@ void toggleMute() {
 }
 
 void toggleDeaf() {
-    if (g_prefs.deaf) g_prefs.mute = false;
+    if (g_prefs.deaf) g_prefs.mute = false; // undeafening unmutes, too
     g_prefs.deaf = !g_prefs.deaf;
     voiceChanged(g_prefs.deaf ? CHIME_DEAFENED : CHIME_UNDEAFENED);
 }

@@ -89,4 +89,5 @@ std::wstring microphoneTip();                            // tooltip of the mute 
 void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: above a conversation
 bool showsMyVoiceRoom();                                 // the window shows the voice room that I am in, not its chat
 void shareOrStop();                                      // starts or stops sharing my screen
-void voiceControls(RECT r, bool compact);                // buttons: mute, deafen, share, full screen, leave
+// Buttons: mute, deafen, share, full screen, leave. `compact`: for the bar in full screen.
+void voiceControls(RECT r, bool compact);

@@ -39,6 +39,7 @@ private:
         constexpr int FRAME_MS = sound::FRAME / sound::MS;
         const auto& prefs = g_audio.prefs;
         qv_talkWith(prefs.ptt ? int(prefs.pttkey) : 0);
+        // The call doesn't hear the voice message that I record.
         const bool allowed = g_audio.forVoice && !prefs.mute && g_voiceSpeak && !g_vrec.running;
         const bool open = allowed && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
         if (open && !wasOpen) openedAt = GetTickCount();
@@ -84,7 +85,8 @@ bool listenTo(Microphone& microphone, const DeviceTurns::Turn& turn, const std::
 
 void capture(const std::string& chosen, const DeviceTurns::Turn& turn) {
     pthread_setname_np(pthread_self(), "microphone");
-    qv_talkWith(g_audio.prefs.ptt ? int(g_audio.prefs.pttkey) : 0); // also while there is no microphone
+    // Also without a microphone: the push-to-talk key must not type letters into a text field.
+    qv_talkWith(g_audio.prefs.ptt ? int(g_audio.prefs.pttkey) : 0);
     const auto always = [] { return true; };
     const auto listen = [&](Microphone& m, const std::function<bool()>& isStillBest) {
         return listenTo(m, turn, isStillBest);

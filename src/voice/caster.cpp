@@ -15,6 +15,7 @@ public:
     explicit Frames(int height) : chosenHeight(std::max(height, 1)) {}
 
     void outdate() { packet.records.clear(); }
+    // A little more room is not worth another picture.
     bool couldBeSharper(size_t mostBytes) const { return reducedFor && mostBytes / 2 > reducedFor; }
 
     const Pkt& next(const Pixels& screen, int quality, size_t mostBytes) {
@@ -35,6 +36,7 @@ private:
         reducedFor = bytes() > mostBytes ? mostBytes : 0;
         if (reducedFor && quality > SharePacer::WORST_QUALITY) encode(whole, SharePacer::WORST_QUALITY);
         while (bytes() > mostBytes && height > LOWEST) {
+            // Guesses the next size before encoding again: it shrinks with the area.
             for (double guess = double(bytes()); guess > double(mostBytes) && height > LOWEST; guess *= STEP * STEP)
                 height = int(height * STEP);
             encode(reduced(screen, height), SharePacer::WORST_QUALITY);
@@ -76,6 +78,7 @@ private:
         const bool asked = caster.keyWanted.exchange(false);
         const DWORD now = GetTickCount();
         if (reading != ScreenReader::SAME) frames.outdate();
+        // `asked` means that a viewer has come, to whom everything is new.
         if (reading == ScreenReader::CHANGED || asked) pacer.noteMovement(now);
         viewersOutdated = viewersOutdated || asked || reading != ScreenReader::SAME;
 

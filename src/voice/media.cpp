@@ -51,7 +51,7 @@ std::string oggOpus(const std::vector<std::string>& frames) {
     const uint32_t serial = GetTickCount() ^ 0x51554F52;
     uint32_t sequence = 0;
     std::string out;
-    oggPage(out, {head}, 2, 0, serial, sequence++);
+    oggPage(out, {head}, 2, 0, serial, sequence++); // 2 marks the first page, 4 the last one
     oggPage(out, {tags}, 0, 0, serial, sequence++);
     for (size_t from = 0, to; from < frames.size(); from = to) {
         to = std::min(from + IN_PAGE, frames.size());

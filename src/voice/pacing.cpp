@@ -38,11 +38,11 @@ size_t SharePacer::mostBytes(const ShareLine& line, uint32_t now) const {
 // Returns the time to wait between the last frame and the next one.
 double SharePacer::restMs(const ShareLine& line, uint32_t now) const {
     if (line.sharedKbps <= 0) return 0;
-    const double tookMs =
-        double(lastBytes) / bytesIn(1, line.sharedKbps); // how long voice waited behind the last frame
+    // How long voice waited behind the last frame, and the time until that frame has left the network. Voice needs its
+    // part of the speed, but frames always get a quarter.
+    const double tookMs = double(lastBytes) / bytesIn(1, line.sharedKbps);
     const int spareKbps = std::max(line.sharedKbps - VOICE_KBPS, line.sharedKbps / 4 + 1);
-    const double clearMs =
-        double(lastBytes) / bytesIn(1, spareKbps) * HEADROOM;     // until that frame has left the network
+    const double clearMs = double(lastBytes) / bytesIn(1, spareKbps) * HEADROOM;
     const bool sharp = !hasMoved && tookMs > 2 * SPEECH_WAITS_MS; // that frame was large, and nothing has moved since
     if (!sharp || line.speech == Speech::MUTED) return clearMs;
     // While I pause, sharp frames are so rare that my next word hardly ever has to wait for one.

@@ -109,6 +109,7 @@ void updateCallersAfterReconnect(const std::map<long long, VoiceState>& before) 
     for (const auto& [uid, state] : g_voice) {
         const Channel& c = channelOf(state.cid);
         const VoiceState& known = lookUp(before, uid);
+        // Only a new call rings: one from the last connection has rung already, and may have been declined.
         const bool calls = c.kind == CH_DM && c.peer == uid && (known.cid != state.cid || known.jt != state.jt);
         const bool answered = me.cid == state.cid && me.jt >= state.jt; // on another device
         if (const auto waits = joinedAgo(state); calls && !answered && waits)

@@ -84,6 +84,7 @@ void voiceControls(RECT r, bool compact) {
         hit(b, std::move(onClick));
         x += size + gap;
     };
+    // The bar in full screen is dark in all themes.
     COLORREF ground = compact ? RGB(0x2A, 0x2C, 0x33) : C.hover, plain = compact ? WHITE : C.text;
     COLORREF off = compact ? RED : ink(RED), on = compact ? GREEN : ink(GREEN);
     bool silent = microphoneIsOff();

@@ -25,6 +25,7 @@ void startStream(int screen, int height, int fps) {
     g_prefs.res = height;
     g_prefs.fps = fps;
     savePrefs();
+    // The call may have ended or changed since the dialog was opened.
     if (!g_audio.forVoice || !g_voiceCanStream || g_streaming) return;
     if (!desktopAllowsSharing()) return toast(L"Your screen can't be shared", NEEDS_X11, AMBER, Ic::Monitor, 9000);
     const MonitorLayout layout = monitorLayout();

@@ -37,7 +37,7 @@ bool soundThreadsEnd() {
 void DeviceTurns::begin(std::function<void(const Turn&)> work) {
     current = ++last;
     previous = runOnSoundThread([turn = Turn(*this, last), previous = previous, work = std::move(work)]() mutable {
-        if (previous.valid()) std::exchange(previous, {}).wait();
+        if (previous.valid()) std::exchange(previous, {}).wait(); // released, or each turn would keep all before it
         if (turn) work(turn);
     });
 }

@@ -136,7 +136,7 @@ void dropStreams() {
 
 void stopScreenDecoder() {
     {
-        std::lock_guard lock(g_decm);
+        std::lock_guard lock(g_decm); // else the thread could miss this just before it waits
         g_decoder.request_stop();
     }
     g_decWake.notify_one();

@@ -26,7 +26,7 @@ float controlsShown(const RECT& bar) {
     // Without a connection the picture stands still, so keep the controls visible.
     bool wanted = over || !insideCall() || now - g_fsMoveAt < STREAM_CONTROLS_MS;
     shown = std::clamp(shown + (wanted ? step : -step), 0.0f, 1.0f);
-    if (wanted || (shown > 0 && shown < 1)) g_animating = true;
+    if (wanted || (shown > 0 && shown < 1)) g_animating = true; // a later frame must see that the pointer rests
     return shown;
 }
 

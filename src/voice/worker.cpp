@@ -21,7 +21,7 @@ static bool obey(const Pkt& command) {
 }
 
 void runWorkerMode(const std::vector<std::string>& args) {
-    constexpr UINT PROBED = 3;
+    constexpr UINT PROBED = 3; // the only result of the encoder test
     if (args.size() < 9) return;
     if (args[1] == "--probe-share") ExitProcess(PROBED);
     if (args[1] != "--share-worker") return;

@@ -31,7 +31,7 @@ static Samples decodeAdpcm(const std::string& bytes) {
         const int change = step / 8 + (code & 4 ? step : 0) + (code & 2 ? step / 2 : 0) + (code & 1 ? step / 4 : 0);
         value = std::clamp(code & 8 ? value - change : value + change, -32768, 32767);
         index = std::clamp(index + (code & 4 ? 2 * (code & 3) + 2 : -1), 0, LAST_STEP);
-        out.insert(out.end(), FRAME / count, int16_t(value));
+        out.insert(out.end(), FRAME / count, int16_t(value)); // from 16 or 24 kHz to 48
     }
     return out;
 }
@@ -73,6 +73,7 @@ Samples Decoder::decode(const Coded& frame) {
 Samples Decoder::rebuild(const Coded& following) { return following.opus ? run(following.bytes, true) : conceal(); }
 Samples Decoder::conceal() { return run("", false); }
 
+// Without bytes, Opus guesses how the sound goes on. `copy`: decodes only the copy of the previous frame.
 Samples Decoder::run(const std::string& bytes, bool copy) {
     Samples out(FRAME);
     const unsigned char* in = bytes.empty() ? nullptr : data(bytes);

@@ -68,6 +68,7 @@ std::atomic<uint64_t> g_counters[2]; // the last one used, for each side
 
 Seal::Seal(Credentials credentials, Side mine) : credentials(std::move(credentials)), mine(mine) {
     using namespace std::chrono;
+    // Leaves room for 65,536 datagrams in each millisecond, so that a new start never repeats a counter.
     const uint64_t now = uint64_t(duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count()) << 16;
     std::atomic<uint64_t>& counter = g_counters[mine == SERVICE];
     for (uint64_t last = counter; last < now && !counter.compare_exchange_weak(last, now);) {}

@@ -55,6 +55,7 @@ std::vector<int64_t> Transits::sorted() const {
 
 static const int MOST_GUESSED = 5; // frames; if more are missing in a row, the speaker has paused
 
+// A speaker who leaves and comes back may begin with any sequence number. Such a frame just gets the next number.
 int64_t JitterBuffer::numberOf(uint32_t sequence) {
     constexpr int LONGEST_PAUSE = 3600 * (RATE / FRAME), STRAGGLERS_END = 300 * MS;
     int step = int32_t(sequence - newestSequence);

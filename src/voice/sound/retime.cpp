@@ -13,8 +13,8 @@ Period periodOf(const Samples& frame, int longest) {
     auto worth = [](Period period) { return period.likeness + LONGER_IS_BETTER * float(period.samples); };
     Period best;
     for (int period = SHORTEST_PERIOD; period <= std::min(longest, LONGEST_PERIOD); period += 2) {
-        float both = 0, first = 1, second = 1;
-        for (int i = 0; i < SEAM; i += 4) { // every fourth sample is enough for the pitch
+        float both = 0, first = 1, second = 1; // not 0, by which silence would be divided
+        for (int i = 0; i < SEAM; i += 4) {    // every fourth sample is enough for the pitch
             const float a = at[i], b = at[i + period];
             both += a * b;
             first += a * a;
