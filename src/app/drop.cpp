@@ -35,7 +35,7 @@ static std::vector<long long> dropped(const std::vector<DragSlot>& rows, const D
 
 static void dropServer(long long dragged, std::vector<long long> order) {
     if (!g_guilds.count(dragged)) return;
-    for (long long gid : orderedGuilds()) // those that have come since the last frame
+    for (long long gid : orderedGuilds()) // includes servers that have come since the last frame
         if (std::find(order.begin(), order.end(), gid) == order.end()) order.push_back(gid);
     saveGuildOrder(order);
 }
@@ -84,6 +84,8 @@ static long long parentIn(const std::vector<Place>& places, long long cid) {
     return place == places.end() ? 0 : shownParent(*place);
 }
 
+// Returns the new order. `target`: the row below the place of the drop, or 0. A category takes its channels along, and
+// is never inserted between those of another one.
 static std::vector<Place> moveCategory(const std::vector<Place>& order, long long dragged, long long target) {
     std::vector<long long> categories;
     std::vector<Place> places;
@@ -113,6 +115,7 @@ static std::vector<Place> moveCategory(const std::vector<Place>& order, long lon
     return places;
 }
 
+// The same for a channel. It joins the category in which it was dropped.
 static std::vector<Place> moveChannel(const std::vector<Place>& order, long long dragged, long long target) {
     std::vector<Place> places = order;
     const auto found = std::ranges::find(places, dragged, &Place::first);
@@ -128,7 +131,7 @@ static std::vector<Place> moveChannel(const std::vector<Place>& order, long long
             parent = channelOf(above->first).kind == CH_CATEGORY ? above->first : shownParent(*above);
         }
     }
-    if (!parent && !shownParent(old)) parent = old.second; // moved among the channels that show no category
+    if (!parent && !shownParent(old)) parent = old.second; // stays in a category that I may not see
     places.insert(at, {dragged, parent});
     return places;
 }

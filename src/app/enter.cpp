@@ -32,7 +32,7 @@ KeyTarget keyTarget() {
     for (const Overlay* popup : g_overlays | std::views::reverse)
         if (popup->kind & ALL || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
     const bool dialog = g_mo.kind != Mo::None;
-    const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER); // the composer has to wait
+    const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER); // a dialog keeps the keyboard
     const HWND field = moves ? g_f[g_focusField].hwnd : GetFocus();
     if (dialog) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
     return {.field = field, .channel = lastingId(g_selChan), .thing = g_editing};
@@ -53,7 +53,8 @@ static std::wstring withoutBlanks(std::wstring text) {
     return text;
 }
 
-// True if the held key is an Enter that only breaks lines in its field. At first it may have replaced selected text.
+// True if the held key is an Enter that only breaks lines in its field: apart from blanks the text is the same as
+// before the press, or lacks a part that was selected, which the first line break has replaced.
 static bool breaksLines() {
     if (g_press.vk != VK_RETURN || !isField(g_press.to.field) || g_press.to != keyTarget()) return false;
     const std::wstring now = controlText(g_press.to.field);
@@ -71,8 +72,11 @@ constexpr int BOUNCE_MS = 450; // in this time a finger may bounce, and nobody h
 static bool isAccidental(int vk, bool held, unsigned at) {
     if (held) return !breaksLines();
     const KeyTarget here = keyTarget();
+    // In the same text field a second Enter is meant: the first one has chosen a row or broken the line. But if a
+    // request was refused since, it would remove the reason before the user has read it.
     const bool sameField = vk == VK_RETURN && isField(here.field) && here == g_press.to && !refusedSince(g_press.at);
     if (vk == g_press.vk && int(at - g_press.at) < BOUNCE_MS && !sameField) return true;
+    // Nothing was typed since the change, so this Enter is still meant for what had the keyboard before.
     if (vk == VK_RETURN && g_keysAtChange == g_keysPressed && int(at - g_keyTargetChangedAt) < BOUNCE_MS) return true;
     g_press = {vk, at, here, isField(here.field) ? controlText(here.field) : L""};
     return false;
@@ -141,6 +145,7 @@ bool isUnmeantKey(const MSG& m) {
         break;
     case WM_CHAR:
         if (m.wParam > L' ') g_press.vk = 0; // on a French keyboard ":" comes without its key
+        // For other characters `unmeant` may be about another key, as they can come without their own.
         if (!isForOldTarget(m.time)) return unmeant && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
         // Esc, Enter and Tab don't count as typing: the user presses them for what is visible.
         if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time;

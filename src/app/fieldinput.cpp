@@ -46,6 +46,7 @@ void focusNext(int slot, bool backwards) {
     size_t step = backwards ? g_tab.size() - 1 : 1;
     const int next = g_tab[(at - g_tab.begin() + step) % g_tab.size()];
     tabInto(next);
+    // With each further Tab the user may still be looking for the check boxes.
     g_wrappedTo = !backwards && (next == g_tab.front() || slot == g_wrappedTo) ? next : -1;
 }
 
@@ -88,6 +89,7 @@ static bool escapeKey(int slot) {
 
 static bool composerKey(HWND control, int vk) {
     g_typedAt = GetTickCount();
+    // Copies what is selected in the message list, unless text is selected here.
     if (vk == 'C' && held(VK_CONTROL)) return g_selOn && !hasSelection(control) && selCopy();
     if (isPaste(unsigned(vk))) {
         SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where copied files become attachments
@@ -108,6 +110,7 @@ static bool enterKey(int slot) {
 }
 
 static bool fieldKey(HWND control, int slot, int vk) {
+    // Esc ends a search. The key goes on to sharedKey(), which closes the card with the results.
     if (vk == VK_ESCAPE && slot == FIELD_MESSAGE_SEARCH && !keyTarget().popup) tabInto(FIELD_COMPOSER);
     if (sharedKey(vk) || plFieldKey(slot, vk)) return true;
     if (slot == FIELD_COMPOSER && composerKey(control, vk)) return true;
@@ -125,6 +128,7 @@ static bool fieldKey(HWND control, int slot, int vk) {
     return false;
 }
 
+// The characters of keys that fieldKey() handles must not become text.
 static bool fieldChar(int slot, wchar_t c) {
     if (overlayChar(c)) return true;
     switch (c) {
@@ -191,8 +195,8 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_SETFOCUS: g_lastField = slot; [[fallthrough]];
     case WM_KILLFOCUS:
-        if (g_f[slot].password) applyHotkeys();
-        repaint(); // the painter draws the frame and the glow of the field
+        if (g_f[slot].password) applyHotkeys(); // single letters are no shortcuts while a password is typed
+        repaint();                              // the painter draws the frame and the glow of the field
         break;
     case WM_PAINT: {
         LRESULT result = base();

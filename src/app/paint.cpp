@@ -60,6 +60,7 @@ int paintConnectionBanner() {
 void warnOfMaintenance() {
     if (g_mt.phase != MAINT_PLANNED) return;
     long long left = g_mt.startsAt - time(nullptr);
+    // In minutes, like `warned`; 99: no notice is due.
     int step = left < 61 ? 1 : left < 301 ? 5 : left < 901 ? 15 : 99;
     if (step >= g_mt.warned) return;
     g_mt.warned = step;
@@ -128,14 +129,14 @@ void paintDialogs() {
     if (g_mo.kind == Mo::None) return;
     forgetDropLists();
     g_scrollAreas.clear();
-    if (!g_backdrop.shown && !g_moStack.empty()) paintHeldDialog();
+    if (!g_backdrop.shown && !g_moStack.empty()) paintHeldDialog(); // the picture of the backdrop includes it
     paintModal();
     drawScrollbars(true);
 }
 
 } // namespace
 
-// Writes frame times to quorprof.txt if QUOR_PROF is set.
+// If QUOR_PROF is set, writes the average times of 40 frames to quorprof.txt, in ms: the screen, the dialogs, the rest.
 static void profDump(double t0, double t1, double t2, double t3) {
     static const bool on = getenv("QUOR_PROF") != nullptr;
     static double app = 0, modal = 0, end = 0, longest = 0;

@@ -35,6 +35,7 @@
 static void removeOldExecutables() {
     const std::wstring program = qv::wide(qv::program()), old = program + L".old";
     DeleteFileW((program + L".new").c_str());
+    // If it can't be deleted yet, a thread tries again for a minute.
     if (!DeleteFileW(old.c_str()) && GetLastError() != ERROR_FILE_NOT_FOUND) std::thread(updateCleanup, old).detach();
 }
 
@@ -207,7 +208,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
 }
 
 int runProgram(const std::vector<std::string>& args) {
-    runWorkerMode(args);
+    runWorkerMode(args); // the worker of a screen share never returns from here
 
     removeOldExecutables();
     g_wmShowMe = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");

@@ -108,7 +108,7 @@ bool write(const std::string& account, const Work& work) {
     Pkt all{account, work.texts};
     if (work.plugin) all.records.push_back(*work.plugin);
     const std::string data = all.records.empty() ? "" : encode(all).substr(4); // without the length in front
-    good &= saveSecret(fileOf(account), data) || data.empty();
+    good &= saveSecret(fileOf(account), data) || data.empty(); // without data: there may be no file to delete
     if (good) deleteCopiesExcept(copies, account);
     if (good) saveSecret(oldFileOf(account), "");
     return good;
@@ -165,10 +165,10 @@ static bool diskIsBusy() {
 
 static void saveNow() {
     static bool told = false;
-    const bool known = g_writing.valid() && !diskIsBusy(), refused = known && !g_writing.get();
+    const bool known = g_writing.valid() && !diskIsBusy(), refused = known && !g_writing.get(); // the last write
     if (known && std::exchange(told, refused) < refused) // not again until a save has succeeded
         toastErr(L"What you have begun to write couldn't be saved. Is the disk full?");
-    Work now;
+    Work now; // stays empty if the user doesn't stay signed in here
     if (g_prefs.keep) now = {unsentRecords(), plUnfinished()};
     if (g_prefs.keep) now.texts.insert(now.texts.end(), g_unrestored.begin(), g_unrestored.end());
     if (g_saved && now == *g_saved && !refused) return;

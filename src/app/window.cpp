@@ -71,7 +71,7 @@ static void onCreate(HWND wnd) {
     SetTimer(wnd, TIMER_CARET, 530, nullptr);
 }
 
-static DWORD g_failedCloseAt = 0; // tick of a close that has not minimised the window; some desktops never do
+static DWORD g_failedCloseAt = 0; // tick of a close that has not minimised the window yet; some desktops never do
 
 // True if the user closes the window again, minimised or not, which ends the program. A double click counts once.
 static bool closedAgain(HWND wnd) {
@@ -252,10 +252,12 @@ static void onFieldChanged(int control) {
         break;
     case FIELD_ID + FIELD_COMPOSER:
         acCompute(); // Tab may follow before the next frame
+        // Tells others that I am typing, but not if I edit a message, or if a draft is put back. A conversation that
+        // has no id yet can't be named.
         if (g_selChan <= 0 || g_editing || g_editsLast || g_givingBack ||
             !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd))
             break;
-        if (GetTickCount() - typingSent < TYPING_EVERY || qv_mayTalk()) break;
+        if (GetTickCount() - typingSent < TYPING_EVERY || qv_mayTalk()) break; // perhaps the key is held to talk
         typingSent = GetTickCount();
         g_net.send(Pkt{"typing", {}}.s("cid", g_selChan));
         break;

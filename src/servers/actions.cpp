@@ -125,14 +125,15 @@ void openDm(long long uid, bool call) {
     if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()};
     if (cid != g_selChan) letEditsWait(cid); // the user wants to write something new
     selectChannel(cid);
+    // Takes back closeDm() for the service, too.
     if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", 0));
     if (call && accountExists(uid)) joinVoice(cid, false);
 }
 
 void closeDm(long long cid) {
-    if (!onlineOrToast()) return; // it would return with the next connection
-    readUpTo(cid, newestIn(cid)); // otherwise unread messages would bring it back
-    if (cid > 0) g_net.send(Pkt("dm_close").s("cid", cid));
+    if (!onlineOrToast()) return;                           // it would return with the next connection
+    readUpTo(cid, newestIn(cid));                           // otherwise unread messages would bring it back
+    if (cid > 0) g_net.send(Pkt("dm_close").s("cid", cid)); // without a real id it is only here
     auto found = g_channels.find(cid);
     if (found != g_channels.end()) found->second.hidden = true;
     if (cid == g_selChan) selectChannel(0);

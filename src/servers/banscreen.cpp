@@ -65,6 +65,7 @@ void paintBanScreen(RECT area, long long gid) {
     int textH = measureTextH(reason, F[FONT_BODY], std::max(10, w - px(40)));
     const std::wstring hint = L"You're still in the server, but you can't see or do anything in it until the ban ends.";
     int hintH = measureTextH(hint, F[FONT_SMALL], std::max(10, w - px(120))); // two lines of about the same length
+    // 424 is the height with one line of hint, without the reason's text and the result of an appeal.
     int h = px(424) + hintH - px(20) + textH + (g.appeal ? px(36) : 0);
     int left = area.left + (area.right - area.left - w) / 2;
     int top = area.top + std::max((int(area.bottom - area.top) - h) / 2, px(24));

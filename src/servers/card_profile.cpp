@@ -156,7 +156,7 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
 
     auto self = std::make_shared<Overlay*>(nullptr);
     Overlay* ov = createOverlay(OV_CARD, x, y, w, h, [=](RECT rc) {
-        if (!*self) return;
+        if (!*self) return; // the popup is only being created
         int needed = paintProfileCard(uid, gid, rc, *self);
         if (std::abs(needed - int(rc.bottom)) > 2) resizeOverlay(*self, rc.right, needed);
     });

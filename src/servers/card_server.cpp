@@ -178,7 +178,7 @@ void openServerCard(long long gid, RECT anchor) {
     if (y + h > work.bottom) y = work.bottom - h - 4;
     auto self = std::make_shared<Overlay*>(nullptr);
     Overlay* ov = createOverlay(OV_CARD, x, y, w, h, [gid, self](RECT rc) {
-        if (*self) paintServerCard(gid, rc, *self);
+        if (*self) paintServerCard(gid, rc, *self); // null while the popup is being created
     });
     *self = ov;
     if (ov) ov->ownerId = gid;

@@ -30,7 +30,7 @@ void askAboutInvite(const std::string& code) {
     InvInfo& info = g_invites[code];
     const unsigned pause = info.state == 2 ? FRESH_MS : info.state == 1 ? ANSWER_MS : 0;
     if (g_net.state != NET_UP || (pause && GetTickCount() - info.at <= pause)) return;
-    info.state = std::max(info.state, 1);
+    info.state = std::max(info.state, 1); // an old answer is shown until the new one comes
     info.at = GetTickCount();
     g_net.send(Pkt("invite_info").s("code", code));
 }

@@ -87,6 +87,7 @@ private:
         return group;
     }
 
+    // Begins the sort keys of a group's members, so that each group is one range of `list`.
     static std::string leading(size_t group) { return {char(group >> 8), char(group & 0xFF)}; }
 
     std::string keyOf(long long uid) const {
@@ -123,6 +124,7 @@ void hidePeople() { g_showMembers = false; }
 void paintHeader(int x, int y, int w, int online) {
     txt(L"People", {x + px(4), y, x + w, y + px(28)}, F[FONT_HEADING], C.text);
     RECT zone{x, y - px(6), x + w, y + px(34)};
+    // The second condition is for a press that comes before the fade has begun.
     if (hovT(zone) > 0.01f || (g_ctx->mouseDown && hovered(zone)))
         iconButton({x + w - px(30), y, x + w - px(2), y + px(28)}, Ic::X, hidePeople, false, 0, L"Hide people", 15);
     else

@@ -66,7 +66,7 @@ void categoryRows(Rows& rows, long long cid, const Channel& c, bool manage) {
 
 void conversationRows(Rows& rows, long long cid, long long peer) {
     readRows(rows, cid);
-    rows.push_back(MI(L"Close DM", Ic::X, [peer] { closeDm(conversationWith(peer)); }));
+    rows.push_back(MI(L"Close DM", Ic::X, [peer] { closeDm(conversationWith(peer)); })); // its id may have changed
     rows.push_back(MI(L"Profile", Ic::User, [peer] { showProfile(peer, 0); }));
     if (accountExists(peer)) rows.push_back(MI(L"Call", Ic::Phone, [peer] { openDm(peer, true); }));
 }

@@ -131,6 +131,7 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
 
     Rows own; // get a separator before them: right after the roles they would look like roles
     if (mayMute && muted) own.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
+    // Those who can kick or ban are not offered to mute a member who is banned already.
     if (mayMute && !muted && !(banned && mayRemove))
         own.push_back(MI(
             L"Mute " + isolated(name), Ic::MicOff, [=] { openModeration(gid, uid, ModAction::Mute); }, true));

@@ -15,6 +15,7 @@
 
 namespace {
 
+// Opens the card below the server's name at the top of the channel column.
 void showServerCard(long long gid) { openServerCard(gid, toScreen({px(84), 0, px(356), px(54)})); }
 
 void markGuildRead(long long gid) {
@@ -32,7 +33,7 @@ bool notifiesFrom(long long gid) {
 }
 
 void toggleGuildNotices(long long gid) {
-    std::set<long long> chosen;
+    std::set<long long> chosen; // all that notify me now, with this one switched on or off
     for (auto& [other, guild] : g_guilds)
         if (notifiesFrom(other) != (other == gid)) chosen.insert(other);
     g_prefs.srvmode = chosen.size() == g_guilds.size() ? NOTIFY_ALL : NOTIFY_LISTED; // all: also those joined later

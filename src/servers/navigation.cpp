@@ -37,7 +37,7 @@ static void show(long long cid) {
     if (g_channels.count(cid)) {
         const Channel channel = channelOf(cid);
         if (channel.kind == CH_DM && !accountExists(channel.peer))
-            askProfile(channel.peer, 0); // a refusal may have passed
+            askProfile(channel.peer, 0); // it was refused, perhaps only for a while
         g_selGuild = channel.gid;
         if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
         loadNewest(cid);

@@ -135,6 +135,7 @@ void statusMenu(RECT anchor) {
     rows.push_back(menuSeparator());
     rows.push_back(MI(L"Set a custom status", Ic::Smile, openStatusDialog));
     rows.push_back(MI(L"Edit profile", Ic::Pencil, openOwnProfile));
+    // The card's anchor is a little larger than the menu's: for the same one toggleGuard() would not open it.
     rows.push_back(MI(L"View my card", Ic::User, [screen] {
         openProfileCard(g_me.id, g_selGuild, {screen.left, screen.top - 1, screen.right + 1, screen.bottom});
     }));
@@ -144,5 +145,5 @@ void statusMenu(RECT anchor) {
     rows.push_back(game);
     rows.push_back(menuSeparator());
     rows.push_back(MI(L"All settings", Ic::Settings, openUserSettings));
-    openMenu(std::move(rows), {screen.left, screen.top - px(400)});
+    openMenu(std::move(rows), {screen.left, screen.top - px(400)}); // about the menu's height
 }

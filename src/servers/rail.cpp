@@ -167,7 +167,8 @@ void paintAddTile(const RECT& tile, bool mouseInList) {
 
 void paintGuildList(const RECT& area) {
     const auto guilds = orderedGuilds();
-    static int lastTop = int(area.top); // conversations with unread messages push the list down
+    // Conversations with unread messages push the list down. Unless it is at its top, its tiles stay where they are.
+    static int lastTop = int(area.top);
     const float shift = float(area.top - std::exchange(lastTop, int(area.top)));
     if (g_scrollTo[SCROLL_RAIL] > 0) g_scroll[SCROLL_RAIL] += shift, g_scrollTo[SCROLL_RAIL] += shift;
     keepRows(SCROLL_RAIL, 0, area.bottom - area.top, evenRows(guilds, 0, px(PITCH)), g_selGuild, true);

@@ -227,6 +227,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     int total = 0, view = area.bottom - area.top;
     std::vector<ListRow> places;
     for (const Row& row : rows) places.push_back({row.id, std::exchange(total, total + row.height), row.height});
+    // A conversation in which I write moves to the top of the home view, and the list scrolls there.
     const auto myNewest = [at = channelOf(g_selChan).last](const Msg& m) { return m.mid == at && m.uid == g_me.id; };
     const bool iWrote = !g_selGuild && std::ranges::any_of(chanStateOf(g_selChan).msgs, myNewest);
     keepRows(SCROLL_SIDEBAR, g_selGuild, view, std::move(places), g_selChan, iWrote);

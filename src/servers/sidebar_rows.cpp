@@ -31,6 +31,7 @@ void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool 
     RECT head{x, y + px(12), x + w - (canManage ? px(28) : 0), y + px(12) + px(20)};
     int mentions = 0;
     bool folded = g_collapsed.count(cid), unread = false; // one of the hidden channels is unread
+    // The selected channel and the room of my call stay visible when their category is folded.
     for (long long hidden : folded ? unreadChannels() : std::vector<long long>()) {
         if (channelOf(hidden).parent != cid || hidden == g_selChan || hidden == g_myVoice) continue;
         mentions += countForMe(hidden);

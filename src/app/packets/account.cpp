@@ -157,7 +157,7 @@ static void maintenanceBegan(bool news) {
         if (news)
             toast(L"Maintenance is on", L"You can keep using Quorvel because you're on the exception list.", C.accent,
                   Ic::Wrench, 8000);
-    } else if (g_scr != Scr::Main && g_scr != Scr::Maintenance && !g_mt.bypass) {
+    } else if (g_scr != Scr::Main && g_scr != Scr::Maintenance && !g_mt.bypass) { // Main: until a request is refused
         goScreen(Scr::Maintenance);
     }
 }
@@ -181,6 +181,7 @@ static void onMaint(const Pkt& p) {
     g_mt.text = W(p.g("text"));
     g_mt.exempt = p.g("ex") == "1";
 
+    // A start that has moved by a minute or so isn't announced again.
     bool sameStart = phase == MAINT_PLANNED && std::abs(g_mt.startsAt - startsAt) < 91;
     if (g_mt.phase == MAINT_PLANNED && !sameStart) announceMaintenance();
     if (g_mt.phase == MAINT_ON) maintenanceBegan(phase != MAINT_ON);

@@ -175,7 +175,7 @@ static void applyUser(const Rec& rec) {
     u.badges = num(rec, "badges");
     u.bimg = rg(rec, "bimg");
     u.bcol = rec.count("bcol") ? (int)num(rec, "bcol") : -1;
-    std::swap(known->second, u);
+    std::swap(known->second, u); // from here on `u` is the previous record
     personChanged(uid);
     if (uid == g_me.id) {
         applyMe(rec, known->second);
@@ -272,6 +272,7 @@ void applyRec(const Rec& rec) {
 // The notice of a kick or ban is open. It stays when the server's removal follows.
 static bool removalNoticeOpen() { return g_mo.kind == Mo::Confirm && g_mo.okOnly; }
 
+// True if the open dialog is about this server, or may be: the question before deleting a server doesn't say which.
 static bool dialogConcerns(long long gid) {
     if (g_mo.kind != Mo::ServerSettings && g_mo.kind != Mo::Confirm) return false;
     return g_mo.target == gid || (!g_mo.target && g_mo.codeAction == "delete_server") ||

@@ -60,7 +60,7 @@ static void handle(Pkt& p) {
     reviewSight();
     workOutbox();
     const bool waited = editsLast && !g_editsLast;                    // for the last message, to edit it
-    if (!before.dialog && before.thing < 0) before.thing = g_editing; // the edited text was posted
+    if (!before.dialog && before.thing < 0) before.thing = g_editing; // the edited text was posted, and got an id
     if (keyTarget() != before || waited) keyTargetChanged(expected || waited);
 }
 
@@ -111,6 +111,7 @@ void onPacket(Pkt& p) {
 // ---- after a lost connection ----
 
 void stopWaiting() {
+    // Answers are forgotten with their requests. Notices go on waiting until the user has stopped typing.
     std::erase_if(g_early, [](const auto& early) { return early.second.type == "ok"; });
     if (g_busy) g_formErr = ANSWER_LOST;
     dialogsLostConnection();
@@ -131,7 +132,7 @@ void stopWaitingInVain() {
 }
 
 static void resumeDownloads() {
-    for (const auto& [fid, dl] : g_dl)
+    for (const auto& [fid, dl] : g_dl) // complete ones are still being decoded or written
         if (dl.state == DL_LOADING && (!dl.size || dl.received < dl.size)) askForChunk(fid, dl.received);
 }
 

@@ -83,7 +83,7 @@ void onReady(const Pkt& p) {
     if (cid < 0) cid = conversationWith(-cid);
     applyTheme(); // custom colours belong to Quor+
     goScreen(Scr::Main);
-    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite);
+    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // in the next frame, over the restored window
     resumeStatus();
 
     unsentSignedIn();

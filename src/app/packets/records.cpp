@@ -13,6 +13,7 @@
 
 static const uint32_t TYPING_SHOWN = 6000;
 
+// `first` is 1 if the packet has fields of its own, which are record 0.
 static void applyFrom(const Pkt& p, size_t first) {
     for (size_t i = first; i < p.records.size(); i++) applyRec(p.records[i]);
 }

@@ -29,7 +29,7 @@ static void onVoiceOk(const Pkt& p) {
     const long long before = g_myVoice;
     const bool comesBack = !insideCall();
     if (!enterRoom(cid)) return;
-    for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
+    for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]); // record 0 has the packet's own fields
     const VoiceState me = voiceOf(g_me.id);
     setCallRights(p.g("speak") == "1", p.g("stream") != "0"); // immediately, because the microphone may be open already
     if (me.cid == cid && (me.mute != g_prefs.mute || me.deaf != g_prefs.deaf)) sendVoiceState(); // switched meanwhile
