@@ -28,6 +28,7 @@ static bool isAnimated(const DeskToast& d) {
 
 // ---- actions ----
 
+// Lets the notice fade out from now on.
 static void dismiss(DeskToast& d) {
     d.life = std::min(d.life, ageOf(d));
     passMouseThrough(d.overlay);
@@ -198,8 +199,9 @@ static void followPointer() {
     if (g_pointer.x != before.x || g_pointer.y != before.y) g_pointerMovedAt = ptick();
 }
 
-// True if the pointer keeps the notice open. While it is over a Wayland program, GetCursorPos still returns the place
-// where it left our windows, so a pointer that rests counts only for a while.
+// True if the pointer keeps the notice open. A pointer that hasn't moved since the notice opened is there by chance.
+// While the pointer is over a Wayland program, GetCursorPos still returns the place where it left our windows, so a
+// pointer that rests counts only for a while.
 static bool pointsAt(const DeskToast& d) {
     constexpr unsigned KEEPS = 10000; // ms
     RECT r;
@@ -225,7 +227,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     if (g_desk.empty()) g_keptClear = {0, INT_MAX, 0, 0};
     DeskToast d;
     d.born = ptick();
-    for (const DeskToast& other : g_desk) d.born += other.born == d.born;
+    for (const DeskToast& other : g_desk) d.born += other.born == d.born; // makes the key unique
     d.life = call ? 15000 : 6500;
     d.cid = cid;
     d.mid = mid;

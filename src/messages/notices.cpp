@@ -35,7 +35,7 @@ static void playSound() {
         return;
     g_audio.startPlayback();
     g_audio.chime(CHIME_MESSAGE, false);
-    if (!g_ringCid && !g_myVoice) g_audio.stopWhenIdle = true;
+    if (!g_ringCid && !g_myVoice) g_audio.stopWhenIdle = true; // a call keeps playback running
 }
 
 void flashWindow() {
@@ -46,6 +46,7 @@ void flashWindow() {
 
 static std::map<long long, long long> g_flashes; // channel -> message for which the window flashes
 
+// While a call rings, the window goes on flashing for that.
 void reviewFlash() {
     const auto isRead = [](const auto& flash) { return !isUnread(flash.first, flash.second); };
     if (g_ringCid || !std::erase_if(g_flashes, isRead) || !g_flashes.empty()) return;
@@ -163,7 +164,7 @@ void reviewMissed() {
     const ChanState& chan = chanStateOf(cid);
     if (historyOutstanding(chan)) return;
     if (GetTickCount() - g_missed.awaitedAt > PATIENCE_MS) return sawMissed(cid);
-    requestHistory(cid, chan.loaded ? missedBefore(cid) : 0);
+    requestHistory(cid, chan.loaded ? missedBefore(cid) : 0); // 0: the newest page
 }
 
 void askForMissed(bool starts) {
@@ -192,7 +193,7 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
     std::vector<Msg> news = pageArrived(page, cid, before, more);
     std::vector<long long>& channels = g_missed.channels;
     if (std::ranges::count(channels, cid) == 0) return;
-    constexpr size_t IN_VIEW = 10; // so many of the newest messages are in view, at least
+    constexpr size_t IN_VIEW = 10; // at least so many of the newest messages are in view; an older page is above it
     const long long viewBegins = before ? PRESENT : page.size() > IN_VIEW ? page[page.size() - IN_VIEW].mid : 0;
     const bool open = cid == g_selChan;
     for (Msg& m : news) {
@@ -203,9 +204,9 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
         g_missed.untold.push_back({std::move(m), isAbove});
     }
     if (open && (page.empty() || !missedBefore(cid))) tellMissed(); // without waiting for the other channels
-    if (cid != channels[0]) return;
+    if (cid != channels[0]) return;                                 // not the page for which reviewMissed() waits
     channels.erase(channels.begin());
-    if (!page.empty()) channels.push_back(cid);
+    if (!page.empty()) channels.push_back(cid); // may miss more, but the other channels come first
     g_missed.awaited = 0;
     g_missed.pages++;
     g_missed.unopenedPages += !wasOpened(cid);

@@ -26,6 +26,7 @@ static long long changeIn(const WIN32_FILE_ATTRIBUTE_DATA& data) {
     return joined(data.ftLastWriteTime.dwHighDateTime, data.ftLastWriteTime.dwLowDateTime);
 }
 
+// Ends the examination. A file that can't be sent, which has no size, disappears from the composer.
 static void examined(const std::shared_ptr<SeenFile>& seen) {
     seen->state = SeenFile::READY;
     std::erase_if(g_pending, [&](const PendingFile& f) { return f.seen == seen && !seen->size; });
@@ -130,7 +131,7 @@ static void tellElsewhere() { refuse(L"Can't attach that", L"Save it as a file o
 
 void addDroppedFiles(void* drop) {
     UINT count = DragQueryFileW(drop, 0xFFFFFFFF, nullptr, 0);
-    if (!count) tellElsewhere();
+    if (!count) tellElsewhere(); // only files that are not on this computer
     for (UINT i = 0; i < count; i++) {
         std::wstring path(DragQueryFileW(drop, i, nullptr, 0), L'\0');
         DragQueryFileW(drop, i, path.data(), UINT(path.size()) + 1);

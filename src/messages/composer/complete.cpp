@@ -76,7 +76,7 @@ struct Candidate {
     long long uid;
 };
 
-// Returns the text to search: the display name, which also decides the order, and the user name.
+// Returns the text to search: the display name, which also decides the order, a zero, and the user name.
 std::string searchedIn(long long uid) {
     const std::wstring name = usernameOf(uid);
     return name.empty() ? "" : small(wname(uid)) + '\0' + small(name);
@@ -106,7 +106,7 @@ public:
                     : username.starts_with(folded) ? NAME_BEGINS
                     : display.starts_with(folded)  ? DISPLAY_BEGINS
                                                    : CONTAINS;
-        if (enough(score, display) || (among && !among->count(uid))) return;
+        if (enough(score, display) || (among && !among->count(uid))) return; // before the slower look-ups below
         const std::wstring name = usernameOf(uid), shown = wname(uid);
         if (score == CONTAINS && query.size() < 2) return;
         const std::string status = ustatus(uid);
@@ -117,6 +117,7 @@ public:
         found.push_back({score, shown, name, uid});
     }
 
+    // A whole display name is not a whole match: only the user name works as a mention.
     static AcItem::Fit fit(int score) {
         return score == NAME_IS ? AcItem::Whole : score % AWAY == CONTAINS ? AcItem::Inside : AcItem::Begins;
     }
@@ -159,7 +160,7 @@ std::vector<Candidate> findMembers(const Channel& c, const std::wstring& query) 
 void offerMembers(const Channel& c, const std::wstring& query) {
     static std::vector<Candidate> found; // kept, because this is called in every frame
     static std::tuple<long long, long long, std::wstring, std::string, unsigned> foundFor;
-    peopleByDisplay().now();
+    peopleByDisplay().now(); // updates the version, which doesn't count changes of my own status
     std::tuple now{c.gid, c.peer, query, ustatus(g_me.id), peopleByDisplay().version()};
     if (now != foundFor) found = findMembers(c, query);
     foundFor = std::move(now);
@@ -185,7 +186,7 @@ void offerEveryone(long long cid, const std::wstring& query) {
 void offerEmoji(const std::wstring& query) {
     if (query.size() < 2 || !allOf(query, L"_")) return;
     for (int i : emojiMatches(U(query), MOST_EMOJI)) {
-        const std::wstring name = W(EMOJIS[i].name) + L":";
+        const std::wstring name = W(EMOJIS[i].name) + L":"; // ":joy" is incomplete, so Enter inserts the emoji
         g_ac.rows.push_back({AcItem::Emoji, fitOf(name, query), i, L":" + name, L"", W(EMOJIS[i].emoji) + L" "});
     }
     g_ac.title = L"Emoji matching";
@@ -238,7 +239,7 @@ void acCompute() {
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
-    static std::wstring afterCaret; // the text after the caret when the word was begun
+    static std::wstring afterCaret; // the text after the caret when the word was begun: not a part of the word
     if (text.size() > last.size() && start + 1 == to) afterCaret = text.substr(to);
     const size_t next = text.find_first_not_of(L"_-.", to);
     if (next != text.npos && iswalnum(wint_t(text[next])) && text.substr(to) != afterCaret)

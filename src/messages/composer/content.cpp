@@ -48,7 +48,7 @@ std::string composerContent() {
     std::wstring text = ftext(FIELD_COMPOSER);
     const std::vector<bool> verbatim = rtVerbatim(text);
     std::vector<EditRun> links = editRuns(control());
-    std::ranges::sort(links, std::greater(), &EditRun::start);
+    std::ranges::sort(links, std::greater(), &EditRun::start); // from the end, so that the other positions stay valid
     for (const EditRun& link : links) {
         const size_t start = size_t(link.start), length = size_t(link.end - link.start);
         const bool whole =

@@ -114,6 +114,7 @@ static std::optional<DraftText> begun() {
     return t;
 }
 
+// An edit that is interrupted within its channel doesn't come back by itself.
 void parkComposer(bool leaves) {
     if (auto t = begun()) t->interrupted = leaves || !t->editing, keepDraft(g_unsent, std::move(*t));
     g_replyTo = g_editing = 0;
@@ -161,6 +162,7 @@ void resumeInstead(long long id) {
 
 bool resumeLastSent() {
     const auto isLast = [](const DraftText& t) {
+        // If I have posted something since, Up edits that instead.
         const auto isNewer = [&](const Msg& m) { return isMine(m) && m.mid > t.newestBefore; };
         return t.cameBack && !t.editing && t.cid == g_composerCid &&
                std::ranges::none_of(chanStateOf(t.cid).msgs, isNewer);
@@ -201,7 +203,7 @@ void giveDraftBack(long long cid, Moment now) {
     });
     if (draft == g_unsent.end()) return;
     if (now == Moment::Pause) {
-        if (GetTickCount() - g_typedAt < PAUSE_MS) return void(g_animating = true);
+        if (GetTickCount() - g_typedAt < PAUSE_MS) return void(g_animating = true); // tries again in the next frame
         draft->caret = 0x7FFFFFFF; // at the end, where the user expects to go on typing
     }
     moveToComposer(draft);
@@ -212,7 +214,8 @@ void giveDraftBack(long long cid, Moment now) {
 static std::set<long long> g_returnedTo; // channels that the next notice will name
 static bool g_perhapsPosted = false;
 
-// If the user has begun to edit this text, moves the new words from their draft into it.
+// If the user has begun to edit this text, moves the new words from their draft into it. A draft with files stays,
+// because `newContent` has no place for them.
 static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {
     const auto unfinished = std::ranges::find(drafts, text.id, &Text::editing);
     if (unfinished == drafts.end() || !unfinished->files.empty()) return;
@@ -244,7 +247,7 @@ void returnToDrafts(Text text, Returned why) {
     if (why == Returned::NotSent || why == Returned::Perhaps || (!isTold && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
-    if (isInComposer) {
+    if (isInComposer) { // which shows the words already
         g_editBegan = text.oldContent, g_replyTo = text.replyTo;
         std::ranges::move(text.files, std::back_inserter(g_pending));
         return;
@@ -400,7 +403,7 @@ static Rec recordOf(const DraftText& t, bool draft) {
         r[key] = std::to_string(id);
     int number = 0;
     for (const PendingFile& f : t.files) {
-        if (f.seen->state == SeenFile::PASTED) continue;
+        if (f.seen->state == SeenFile::PASTED) continue; // not on the disk yet
         if (f.spoiler) r["spoiler" + std::to_string(number)] = "1";
         r["file" + std::to_string(number++)] = U(f.path);
     }

@@ -16,6 +16,7 @@ const EmojiDef* emojiByName(const std::string& name) {
     return found == byName.end() ? nullptr : found->second;
 }
 
+// Removes the character that asks for the coloured form of an emoji. Not every program writes it.
 static std::wstring withoutSelectors(std::wstring s) {
     std::erase(s, wchar_t(0xFE0F));
     return s;
@@ -30,7 +31,7 @@ const char* emojiNameOf(const std::wstring& emoji) {
     std::wstring key = withoutSelectors(emoji);
     auto found = byEmoji.find(key);
     if (found == byEmoji.end()) {
-        for (wchar_t tone = 0x1F3FB; tone <= 0x1F3FF; tone++) {
+        for (wchar_t tone = 0x1F3FB; tone <= 0x1F3FF; tone++) { // an emoji has one name for all skin tones
             size_t at = key.find(tone);
             if (at != std::wstring::npos) key.erase(at, 1);
         }
@@ -39,6 +40,7 @@ const char* emojiNameOf(const std::wstring& emoji) {
     return found == byEmoji.end() ? nullptr : found->second;
 }
 
+// First come names that begin with the query, then those in which a word does. Shorter names come before longer ones.
 std::vector<int> emojiMatches(const std::string& query, unsigned long limit) {
     const std::string wanted = lowerAscii(query);
     std::vector<std::pair<size_t, int>> ranked;

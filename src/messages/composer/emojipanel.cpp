@@ -206,7 +206,7 @@ void typeInto(Overlay* o, UINT msg, unsigned key) {
 } // namespace
 
 void openEmojiPanel(RECT anchor, std::function<void(const std::string&)> pick, const wchar_t* title) {
-    if (anchor.right - anchor.left > 1 && toggleGuard(anchor)) return;
+    if (anchor.right - anchor.left > 1 && toggleGuard(anchor)) return; // a menu opens it at the pointer, 1 pixel wide
     closeOverlays(OV_ANCHORED);
     int w = px(20) + COLUMNS * px(CELL), h = px(392);
     POINT at = panelPlace(anchor, w, h);
@@ -215,7 +215,7 @@ void openEmojiPanel(RECT anchor, std::function<void(const std::string&)> pick, c
     picker->pick = std::move(pick);
     picker->title = title;
     Overlay* o = createOverlay(OV_PICKER, at.x, at.y, w, h, [picker](RECT client) {
-        if (picker->o) picker->paint(client, picker);
+        if (picker->o) picker->paint(client, picker); // null until createOverlay() has returned
     });
     picker->o = o;
     o->onChar = [o](wchar_t c) { typeInto(o, WM_CHAR, c); };

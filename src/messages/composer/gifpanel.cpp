@@ -83,7 +83,7 @@ struct GifPicker {
 
     void showEmoji() {
         RECT at = anchor;
-        at.left--;
+        at.left--; // a different anchor, as in EmojiPicker::showGifs()
         destroyOverlay(o);
         openEmojiPanel(at, insertEmoji, L"Emoji");
     }
@@ -149,12 +149,12 @@ void openGifPanel(RECT anchor, long long cid) {
     POINT at = panelPlace(anchor, w, h);
     g_gifPendingQ.clear();
     KillTimer(g_hwnd, TIMER_GIF);
-    if (g_gifResults.empty() || !g_gifQuery.empty() || !g_gifErr.empty()) search("");
+    if (g_gifResults.empty() || !g_gifQuery.empty() || !g_gifErr.empty()) search(""); // for what is popular now
     auto picker = std::make_shared<GifPicker>();
     picker->anchor = anchor;
     picker->cid = cid;
     Overlay* o = createOverlay(OV_PICKER, at.x, at.y, w, h, [picker](RECT client) {
-        if (picker->o) picker->paint(client, picker);
+        if (picker->o) picker->paint(client, picker); // null until createOverlay() has returned
     });
     picker->o = o;
     o->onChar = [o](wchar_t c) { typeInto(o, WM_CHAR, c); };

@@ -97,6 +97,7 @@ static Place advance(Place t, std::set<long long>& held) {
         askForPage(t->cid);
     } else if (t->state == Text::QUEUED && !held.contains(t->cid)) {
         const bool tooOld = nowMs() - t->nonce > OLD_MS, emptied = t->newContent == "" && t->files.empty();
+        // An edit that was sent before the connection was lost may have been saved.
         if (tooOld || emptied) return giveBack(t, t->editing && t->sendOrder ? Returned::Perhaps : Returned::NotSent);
         if (t->cid > 0) send(*t);
         else askForPage(t->cid); // this request also asks for the real id of a new conversation
@@ -242,7 +243,7 @@ void sawNoPage(long long cid) {
 }
 
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
-    const std::string& type = asked.type.empty() ? ctx : asked.type;
+    const std::string& type = asked.type.empty() ? ctx : asked.type; // `asked` is empty if the request is unknown
     const bool command = ctx == "command", edit = type == "msg_edit";
     if (!command && !edit && type != "msg_send") return false;
     const auto fits = [=](const Text& t) { return isUnderway(t) && !t.editing == !edit && (isCommand(t) || !command); };
@@ -261,6 +262,7 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         refused->since = GetTickCount();
         return false;
     }
+    // If the answered message was deleted, sends the text again as an ordinary message.
     if (const long long to = refused->replyTo; to && !findMsg(to) && coversMessage(chanStateOf(refused->cid), to)) {
         refused->replyTo = 0;
         send(*refused);

@@ -66,7 +66,7 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
             std::lock_guard lock(mutex);
             if (!turn || stoodStill()) return;
             if (!packet.empty()) packets.push_back(std::move(packet));
-            levels.push_back(std::clamp((sound::levelOf(frame) + 60) / 50, 0.0f, 1.0f));
+            levels.push_back(std::clamp((sound::levelOf(frame) + 60) / 50, 0.0f, 1.0f)); // 0 to 1: -60 to -10 dB
             if (levels.size() > LEVELS) levels.pop_front();
         });
         if (!turn || stoodStill()) return; // after the computer has slept, the recording waits as a draft

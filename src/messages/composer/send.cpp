@@ -86,6 +86,7 @@ void editLastOwn() {
     const bool waited = std::exchange(g_editsLast, false);
     auto mine = std::find_if(chan.msgs.rbegin(), chan.msgs.rend(), isMine);
     if (mine == chan.msgs.rend()) return;
+    // What was typed while the message was loading goes into the edit, and the caret keeps its place in it.
     const HWND field = g_f[FIELD_COMPOSER].hwnd;
     const std::wstring typed = waited ? ftext(FIELD_COMPOSER) : L"";
     DWORD caret = 0, end = 0;

@@ -22,8 +22,9 @@ const long long MOST_QUEUED = 786432; // most bytes in the send queue
 const uint32_t PATIENCE_MS = 2000;    // without an acknowledgement for this long, assume that they are rare
 // If the service answers pings, but hasn't said within this time how much of a file it has kept, it never will.
 const uint32_t ANSWER_MS = 3000;
-const long long BLOCK = 1 << 20; // bytes read at a time; 25 times as many if another program writes to the file
-const size_t TINY_LIMIT = 1500;  // most bytes of the preview inside the request
+// Bytes read at a time. 25 times as many if another program writes to the file, so that a growing log can be sent.
+const long long BLOCK = 1 << 20;
+const size_t TINY_LIMIT = 1500; // most bytes of the preview inside the request
 
 bool g_awaitingReady = false; // between a lost connection and "ready" the service refuses files
 
@@ -34,7 +35,7 @@ std::string tinyPreview(const SeenFile& picture) {
     std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(picture.preview.get(), 24));
     if (!small) return "";
     int w = int(small->GetWidth()), h = int(small->GetHeight());
-    Gdiplus::Bitmap opaque(w, h, Gdiplus::PixelFormat24bppRGB);
+    Gdiplus::Bitmap opaque(w, h, Gdiplus::PixelFormat24bppRGB); // a JPEG can't be transparent
     {
         Gdiplus::Graphics g(&opaque);
         g.Clear(Gdiplus::Color(0xFF282A30));
@@ -45,6 +46,7 @@ std::string tinyPreview(const SeenFile& picture) {
     return jpeg.size() > TINY_LIMIT ? "" : toBase64(jpeg);
 }
 
+// Asks the service for the file's id. Kind 0 is an attachment.
 void announce(const PendingFile& f) {
     g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
     Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.seen->size).s("kind", 0).s("spoiler", int(f.spoiler));
@@ -211,8 +213,8 @@ static void continueFrom(long long got) {
 }
 
 void uploadReady(const std::string& key, const std::string& fid) {
-    if (!fid.empty() && fid == g_up.fid) return; // a repeated answer
-    if (key.empty() || key != g_up.key || !g_up.fid.empty()) {
+    if (!fid.empty() && fid == g_up.fid) return;               // a repeated answer
+    if (key.empty() || key != g_up.key || !g_up.fid.empty()) { // for a file that was given up meanwhile
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }

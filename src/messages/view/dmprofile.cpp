@@ -76,7 +76,7 @@ void paintServers(Column& col, long long uid, int bottom) {
     for (const auto& [gid, guild] : g_guilds)
         if (membersOf(gid).count(uid)) common.push_back(gid);
     if (common.empty()) return;
-    int room = (bottom - col.y - px(44 + 12 + 36 + 12)) / px(SERVER_ROW);
+    int room = (bottom - col.y - px(44 + 12 + 36 + 12)) / px(SERVER_ROW); // title, gap, button, gap
     int shown = std::min({int(common.size()), SERVERS_SHOWN, std::max(room, 1)});
     RECT body = col.card(L"Servers in common, " + std::to_wstring(common.size()), px(44) + shown * px(SERVER_ROW));
     for (int i = 0; i < shown; i++) {

@@ -30,6 +30,7 @@ static std::shared_ptr<RtLayout> beginning(const std::wstring& text, int width) 
         std::erase_if(*grounds, [highest](const RECT& r) { return r.top >= highest; });
         for (RECT& r : *grounds) r.bottom = std::min<int>(r.bottom, highest);
     }
+    // Dots follow only plain text that is read from left to right.
     if (pieces.empty() || pieces.back().leftward || pieces.back().flags & RtFlag::Objects) return layout;
     RtPiece& last = pieces.back();
     const std::wstring dots = L"...";

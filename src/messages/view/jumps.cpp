@@ -17,7 +17,7 @@ const unsigned JUMP_MS = 30000;  // a jump gives up after this without an answer
 const unsigned JUMP_SHOWS = 400; // after this the pill says that the page is loading
 
 struct {
-    unsigned began = 0, typed = 0;
+    unsigned began = 0, typed = 0; // tick and g_lettersTyped at the start
 } g_jump;
 float g_placedAt = 0; // target of the scroll offset when the client last moved the view
 
@@ -68,7 +68,7 @@ void showPresent() {
 bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
     if (cid != g_jumpCid || !reviewJump(cid)) return false;
     if (g_jumpMid == PRESENT) return !before;
-    if (before != g_jumpMid + 1) return false;
+    if (before != g_jumpMid + 1) return false; // not the page that ends with that message
     const bool there = !page.empty() && page.back().mid == g_jumpMid;
     if (!there) tellNotFound();
     return there;

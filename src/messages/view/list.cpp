@@ -61,7 +61,7 @@ int viewHeight() { return int(g_list.area.bottom - g_list.area.top); }
 bool startsGroup(const std::vector<Msg>& msgs, size_t i) {
     const Msg& m = msgs[i];
     if (m.kind) return false;
-    if (!i || m.reply || !m.via.empty()) return true;
+    if (!i || m.reply || !m.via.empty()) return true; // the line about the answered message or command needs it
     const Msg& before = msgs[i - 1];
     return before.kind || before.uid != m.uid || before.pli != m.pli || m.ts - before.ts > GROUP_MS;
 }
@@ -82,6 +82,7 @@ bool isJumbo(const Msg& m) {
     return emoji > 0;
 }
 
+// Estimates the height of a row, with 8 pixels for each letter.
 int estimate(const Msg& m, bool header, const ListView& v) {
     int line = lineHeight(F[FONT_BODY]) + px(3), perLine = std::max(10, v.textW / px(8));
     int lines = m.text.empty() ? 0 : 1 + int(m.text.size()) / perLine;
@@ -226,7 +227,7 @@ void holdView(std::vector<Msg>& msgs, const ListView& v) {
 void followAim(const ChanState& chan) {
     const Row* row = rowOf(g_list.aimMid);
     if (!row) return void(g_list.aimMid = 0);
-    const int above = std::max(px(40), (viewHeight() - row->height) / 2);
+    const int above = std::max(px(40), (viewHeight() - row->height) / 2); // in the middle, or a high row near the top
     const int offset = std::clamp(row->top() + above - viewHeight(), 0, maxScroll(chan));
     g_scrollTo[SCROLL_MESSAGES] = float(offset);
     const bool waits = !offset && g_list.newerMissing; // for the next page, which belongs below the message

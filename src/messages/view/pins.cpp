@@ -73,7 +73,7 @@ void openPins(long long cid, RECT button) {
 
     int x = button.right + px(150) - px(WIDTH), y = button.bottom + px(8);
     x = std::max<int>(x, workArea({x, y}).left + 4);
-    auto self = std::make_shared<Overlay*>(nullptr);
+    auto self = std::make_shared<Overlay*>(nullptr); // null until createOverlay() has returned
     *self = createOverlay(OV_CARD, x, y, px(WIDTH), px(OPENED), [self](RECT rc) {
         if (*self) paintPins(*self, rc, g_pinsCid);
     });

@@ -24,6 +24,7 @@ Att findAtt(const std::string& fid) {
 static int claimedSide(const std::string& file) {
     auto byte = [&](size_t i) { return i < file.size() ? (unsigned char)file[i] : 0; };
     auto word = [&](size_t i) { return byte(i) << 8 | byte(i + 1); };
+    // In a PNG each side has 32 bits. If any of the upper 16 is set, the picture is far too large.
     if (file.starts_with("\x89PNG")) return word(16) || word(20) ? INT_MAX : std::max(word(18), word(22));
     if (!file.starts_with("\xFF\xD8")) return -1;
     for (size_t i = 2; i < file.size();) {
@@ -31,7 +32,7 @@ static int claimedSide(const std::string& file) {
         while (byte(i) == 0xFF) i++;
         int marker = byte(i++);
         if (marker < 0xC0 || (marker >= 0xD0 && marker < 0xD8)) continue; // these markers have no length
-        bool frame = marker < 0xD0 && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+        bool frame = marker < 0xD0 && marker != 0xC4 && marker != 0xC8 && marker != 0xCC; // tells the size
         if (frame) return std::max(word(i + 3), word(i + 5));
         i += size_t(word(i));
     }

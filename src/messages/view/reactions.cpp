@@ -16,6 +16,7 @@ const int CHIP_H = 28, GAP = 6;
 
 bool isMine(const Reaction& r) { return std::find(r.users.begin(), r.users.end(), g_me.id) != r.users.end(); }
 
+// Returns the request that would set my reaction to what the records say already, for latest() and sendWhole().
 Pkt storedReaction(long long mid, const std::string& emoji) {
     bool on = false;
     if (const Msg* msg = findMsg(mid))

@@ -12,8 +12,10 @@
 #include "ui/ink.h"
 #include "ui/ui.h"
 
+// The spoilers of a text have the numbers from 0 on, those of its attachments from 200 on.
 long long spoilerKey(long long mid, int spoiler) { return mid << 8 | (spoiler & 0xFF); }
 long long attSpoilerKey(long long mid, int index) { return spoilerKey(mid, 200 + index); }
+// Covers only those of the text again: an edit doesn't change the attachments.
 void hideSpoilers(long long mid) {
     for (const long long shown : {mid, -mid}) // below 0: in the lists of pinned and found messages
         g_revealed.erase(g_revealed.lower_bound(spoilerKey(shown, 0)), g_revealed.lower_bound(attSpoilerKey(shown, 0)));

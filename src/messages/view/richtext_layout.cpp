@@ -282,11 +282,12 @@ private:
 
     bool fits(int w) {
         if (x + w > width) measureLast();
-        return x + w <= width || x <= indent;
+        return x + w <= width || x <= indent; // the first word of a line always stays there
     }
 
     // ---- runs, words, emoji: parts of `run`, from one of its characters to another ----
 
+    // Fills `signs`, unless the text is read plainly from left to right.
     void readRuns() {
         std::wstring whole;
         for (const RtRun& r : runs) whole += r.text;
@@ -301,10 +302,10 @@ private:
             const bool isolated = r.flags & RtFlag::Objects, breaks = next->breaks;
             next += isolated;
             signs.insert(signs.end(), next, next + r.text.size());
-            if (isolated) signs[signs.size() - r.text.size()].breaks = breaks;
+            if (isolated) signs[signs.size() - r.text.size()].breaks = breaks; // the mark was the place to break
             next += r.text.size() + isolated;
         }
-        signs.push_back(*next);
+        signs.push_back(*next); // the end, for takeSigns()
     }
 
     std::wstring textOf(size_t from, size_t to) const { return run->text.substr(from, to - from); }
@@ -329,6 +330,7 @@ private:
             size_t end = i + 1;
             while (end < text.size() && text[end] != L'\n' && isSpace(text[end]) == blank && !divides(runAt + end))
                 end++;
+            // Spaces at which a line was wrapped are dropped.
             if (!blank) writeWord(i, end);
             else if (x > indent || newLines) place(i, end, measure(i, end), true);
             i = end;
@@ -462,7 +464,7 @@ private:
         piece.w = part.w;
         piece.h = emojiSize;
         piece.flags |= RtFlag::Emoji;
-        piece.asc = emojiSize / 2 + f.ascent - f.height / 2;
+        piece.asc = emojiSize / 2 + f.ascent - f.height / 2; // its middle is that of the text
         ascent = std::max(ascent, piece.asc);
         descent = std::max(descent, emojiSize - piece.asc);
         x += piece.w;

@@ -158,7 +158,7 @@ private:
         int y = cy + px(6);
         const Ic glyphs[4] = {Ic::PhoneOff, Ic::ArrowDown, Ic::ArrowUp, Ic::Phone};
         const COLORREF colours[4] = {C.textMuted, ink(GREEN), ink(RED), ink(GREEN)};
-        int kind = m.kind >= 1 && m.kind <= 3 ? m.kind : 0;
+        int kind = m.kind >= 1 && m.kind <= 3 ? m.kind : 0; // 0: the end of a call
         icon(glyphs[kind], float(view.textX - px(32)), y + g_dpi, 18 * g_dpi, colours[kind]);
         if (!m.layout) return;
         rtDraw(*m.layout, view.textX, y, m.mid, C.textDim, view.gid);

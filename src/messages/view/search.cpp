@@ -16,6 +16,7 @@ static const int GLASS = 26; // width of the magnifier at the right end of the b
 
 // ---- the box in the header ----
 
+// Sets the hint only if it has changed, because that repaints the box.
 static void showHint(HWND box, const std::wstring& hint) {
     wchar_t now[256] = {};
     SendMessageW(box, EM_GETCUEBANNER, WPARAM(now), std::size(now));
@@ -117,7 +118,7 @@ static void openSearchPanel(long long cid) {
     RECT work = workArea({x, y});
     x = std::max<int>(x, work.left + 4);
     int height = std::clamp<int>(work.bottom - 4 - y, px(HEIGHT) / 2, px(HEIGHT));
-    auto self = std::make_shared<Overlay*>(nullptr);
+    auto self = std::make_shared<Overlay*>(nullptr); // null until createOverlay() has returned
     *self = createOverlay(OV_CARD, x, y, px(WIDTH), height, [self](RECT rc) {
         if (*self) paintSearch(*self, rc, g_searchCid);
     });
@@ -130,6 +131,7 @@ void msgSearch(long long cid) {
     g_searchMore = false;
     g_searchRes.clear();
     g_searchRefusal.clear();
+    // For a new conversation, resumePanels() asks later.
     if (!g_searchQ.empty() && cid > 0) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
     openSearchPanel(cid);
     g_focusField = FIELD_MESSAGE_SEARCH; // for the next query

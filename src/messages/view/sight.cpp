@@ -15,7 +15,8 @@ bool inSight(long long cid) {
     return shown && appActive() && g_mo.kind == Mo::None && !qv::keyboardIsTaken() && !g_away;
 }
 
-// True if the newest messages of the open channel are in sight, and the view isn't about to jump to an older one.
+// True if the newest messages of the open channel are in sight, and the view isn't about to jump to an older one. Not
+// while they have to be loaded again after a lost connection.
 static bool seesNewest() {
     const ChanState& chan = chanStateOf(g_selChan);
     const bool jumpsAway = g_selChan == g_jumpCid && g_jumpMid && g_jumpMid != PRESENT;

@@ -33,7 +33,7 @@ Decoding g_decoding;
 VoiceClip clipOf(const std::vector<short>& samples) {
     VoiceClip clip;
     clip.ok = !samples.empty();
-    clip.ms = int(samples.size() / 48);
+    clip.ms = int(samples.size() / 48); // at 48 kHz
     clip.bars.resize(BARS);
     if (!clip.ok) return clip;
     size_t length = std::max<size_t>(samples.size() / BARS, 1);
@@ -61,7 +61,7 @@ bool playLoaded(const std::string& fid, float pos) {
     }
     if (playing) {
         g_audio.startPlayback();
-        if (!g_ringCid && !g_myVoice) g_audio.stopWhenIdle = true;
+        if (!g_ringCid && !g_myVoice) g_audio.stopWhenIdle = true; // a call keeps playback running
     }
     repaint();
     return true;
@@ -200,7 +200,7 @@ void waveform(const std::string& fid, RECT r, const VoiceClip* clip, const Progr
     int width = std::max(int(0.6f * pitch), 1);
     COLORREF heard = C.light ? C.accent : C.accentHover, ahead = mix(C.textMuted, C.nav, 0.25f);
     for (int i = 0; i < BARS; i++) {
-        float value = clip ? clip->bars[size_t(i)] : sinf(0.9f * i) * 0.2f + 0.25f;
+        float value = clip ? clip->bars[size_t(i)] : sinf(0.9f * i) * 0.2f + 0.25f; // a regular wave while it loads
         float h = std::max(value * height, 3 * g_dpi);
         int left = int(r.left + (i + 0.2f) * pitch), top = r.top + int((height - h) / 2);
         bool past = now.part >= (i + 0.5f) / BARS;
