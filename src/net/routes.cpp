@@ -157,6 +157,7 @@ bool Net::dialTls(Line& line, std::string& error) {
             reached = true;
             useSocket(connected);
             TlsStream stream;
+            // The service expects this fixed name, whatever its host is called.
             const bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
             const Peer peer = secure ? whoAnswers(stream, candidate, limit) : NO_SERVICE;
             why = !secure ? tlsError() : peer == STRANGER ? "server identity not verified" : "not a Quorvel server";

@@ -54,7 +54,7 @@ void work(const std::stop_token& stop, Worker& worker) {
             worker.waiting.pop_front();
         }
         const bool whole = decode(job, qv::Effort(stop, worker.seconds));
-        if (stop.stop_requested()) continue;
+        if (stop.stop_requested()) continue; // nothing is waiting any more, so the thread ends
         if (!whole && &worker == &g_decoder.quick) {
             enqueue(g_decoder.patient, std::move(job));
             continue;

@@ -157,6 +157,7 @@ static std::deque<Change> g_changes; // the oldest one first
 static Spots g_screen;               // as it is since the last change
 static unsigned g_frameAt = 0;       // tick of the main window's last frame
 
+// Remembers what was on the screen before, and why that has changed. Returns false if nothing has.
 static bool noteScreen(Cause cause, POINT pointer) {
     const unsigned now = GetTickCount();
     Spots spots = allSpots();
@@ -195,6 +196,7 @@ void noteFrame(UiCtx& ctx) {
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // so it is in most frames
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
+    // If the pointer has changed the screen without a recent input, its own move counts as the input.
     noteScreen(cause, cause == Cause::POINTER && !afterInput ? onScreen(ctx, ctx.mouse) : g_lastInput.pointer);
 }
 
