@@ -125,7 +125,7 @@ void drawFormat(Code& code, int mask) {
         if (i < 8) setFixed(code, 8, code.n - 1 - i, dark);
         else setFixed(code, code.n - 15 + i, 8, dark);
     }
-    setFixed(code, code.n - 8, 8, true);
+    setFixed(code, code.n - 8, 8, true); // in every code
 }
 
 // Draws a square of rings around a dark centre. The rings `lightRing` and 4 are light.
@@ -165,7 +165,7 @@ void drawFunctionPatterns(Code& c, int version) {
         for (int col : at)
             if (!(row == 6 && col == 6) && !(row == 6 && col == at.back()) && !(row == at.back() && col == 6))
                 drawRings(c, row, col, 2, 1);
-    drawFormat(c, 0);
+    drawFormat(c, 0); // keeps its place free of data; applyMask draws the final one
     if (version >= 7) drawVersion(c, version);
 }
 

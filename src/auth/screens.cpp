@@ -111,7 +111,7 @@ static void paintCard(void (*form)(AuthColumn&)) {
     float entrance = authEntrance(240);
     fillRect({0, 0, g_W, g_H}, C.bg);
     // The state of the connection is shown below the card or, if there is no room, in its head.
-    bool roomBelow = height + px(16 + 14 + 18 + 8) <= g_H;
+    bool roomBelow = height + px(16 + 14 + 18 + 8) <= g_H; // margin, gap, line, margin
     scrollArea({0, 0, g_W, g_H}, SCROLL_START, roomBelow ? 0 : height + 2 * px(16) - g_H);
 
     int w = std::min(px(440), g_W - px(32)), left = (g_W - w) / 2;
@@ -136,6 +136,7 @@ static void paintCard(void (*form)(AuthColumn&)) {
 void paintAuth() {
     switch (g_scr) {
     case Scr::Main: break;
+    // A user who distrusts the server comes here from any other screen.
     case Scr::Loading: g_net.hold || strangerAnswers() ? paintCard(trustForm) : paintLoading(); break;
     case Scr::Maintenance: paintMaintenance(); break;
     case Scr::SignIn: paintCard(strangerAnswers() ? trustForm : signInForm); break;
@@ -152,7 +153,7 @@ static int firstField(Scr scr) {
     case Scr::Register: return FIELD_REG_EMAIL;
     case Scr::TwoFactor: return FIELD_LOGIN_CODE;
     case Scr::VerifyEmail: return FIELD_VERIFY_CODE;
-    case Scr::ResetPassword: return FIELD_FORGOT_EMAIL + g_forgotStage;
+    case Scr::ResetPassword: return FIELD_FORGOT_EMAIL + g_forgotStage; // the next field is that of the code
     default: return -1;
     }
 }
@@ -161,7 +162,7 @@ void goScreen(Scr scr) {
     if (scr != g_scr) {
         const bool wasMain = std::exchange(g_scr, scr) == Scr::Main;
         if (wasMain) endWhatIsLive(); // start screens don't show calls, and the next sign-in doesn't bring them back
-        applyHotkeys();
+        applyHotkeys();               // they work only in the main screen
         g_scrTick = ptick();
         g_formErr.clear();
         g_formInfo.clear();

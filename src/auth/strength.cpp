@@ -5,7 +5,7 @@
 #include "ui/ui.h"
 
 static void strengthBar(int x, int y, int w, int score, COLORREF colour) {
-    constexpr unsigned long long LIT = 0x7be04c1d95a2f638;
+    constexpr unsigned long long LIT = 0x7be04c1d95a2f638; // see rectKey
     const int gap = px(6), h = px(5), segment = (w - px(128)) / 4;
     for (int i = 0; i < 4; i++) {
         int left = x + i * (segment + gap);

@@ -41,6 +41,7 @@ static size_t lastTip() {
     return size_t(toI(tip));
 }
 
+// So that the next start goes on with another tip.
 static void keepTip(size_t tip) {
     onDisk([=] { return writeFile(tipFile(), std::to_string(tip)); });
 }
@@ -57,7 +58,7 @@ static const wchar_t* currentTip() {
     };
     constexpr unsigned EACH_MS = 7000;
     static const size_t first = lastTip() + 1;
-    static size_t kept = std::size(TIPS);
+    static size_t kept = std::size(TIPS); // none yet
     const size_t tip = (first + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS);
     if (tip != kept) keepTip(kept = tip);
     return TIPS[tip];

@@ -159,7 +159,7 @@ private:
     bool multiplies(size_t p) const {
         const size_t first = p - (p > 0 && t[p - 1] == L'*'), after = p + 1 + (p + 1 < t.size() && t[p + 1] == L'*');
         const auto digit = [&](size_t at) { return at < t.size() && t[at] >= L'0' && t[at] <= L'9'; };
-        return t[p] == L'*' && digit(first - 1) && digit(after);
+        return t[p] == L'*' && digit(first - 1) && digit(after); // 0 - 1 is a huge number, so no digit
     }
 
     bool isMark(Mark mark, size_t p) const {

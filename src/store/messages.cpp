@@ -27,7 +27,7 @@ static bool mentionsMe(const Msg& m) {
     int spoilers = 0;
     for (const RtBlock& block : rtBlocks(W(lowerAscii(m.content))))
         if (block.kind != RtBlock::Code) rtInline(block.text, 0, -1, spoilers, runs);
-    const bool here = g_me.status != "offline" && g_me.status != "invisible";
+    const bool here = g_me.status != "offline" && g_me.status != "invisible"; // "@here" includes me
     return std::ranges::any_of(runs, [&](const RtRun& run) {
         if (!(run.flags & RtFlag::Mention)) return false;
         return run.id ? run.id == g_me.id : m.ev && (here || run.text == L"@everyone");

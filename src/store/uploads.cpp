@@ -24,6 +24,7 @@ static void begin(SmallUpload& up) {
 }
 
 static void sendPiece(SmallUpload& up) {
+    // Larger than g_uploadPace.piece(), because only one piece at a time is pending.
     std::string chunk = up.data.substr(up.sent, std::min(g_uploadPace.window() / 2, UploadPace::LARGEST_PIECE));
     up.sent += up.lastPiece = chunk.size();
     up.lastSentAt = GetTickCount();
