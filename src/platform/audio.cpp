@@ -18,10 +18,11 @@ public:
     bool isInTime(double ms) {
         const double now = clock(), since = now - std::exchange(last, now);
         late = std::max(late + since - ms, 0.0);
-        if (since > EVEN_MS) measureFrom(now);
+        if (since > EVEN_MS) measureFrom(now); // after a pause, counts from its end
         heard += ms;
         const double took = now - evenSince, ahead = heard - took; // only late sound comes faster than speech
-        const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since); // the first sound may take long
+        // For how long some of this sound has waited. The first sound may take long.
+        const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since);
         if (strain >= pause) return halted(now);
         if (took >= EVEN_MS) {
             if (ahead < took) late = 0; // it comes about as fast as it is spoken, so no more is waiting
@@ -29,6 +30,7 @@ public:
         }
         if (strain > pause / 2) strainedAt = now;
         if (now - strainedAt < STEADY_MS) return true;
+        // The sound comes evenly, so a shorter wait is enough to show that something is wrong.
         pause = std::max(pause / 2, SHORTEST_MS);
         strainedAt = now;
         return true;
@@ -49,7 +51,8 @@ private:
         heard = 0;
     }
     bool halted(double now) {
-        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS); // the device may always bring so much
+        // If that happens again soon, this device may always bring so much at a time, so more is allowed.
+        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS);
         haltedAt = strainedAt = now;
         return false;
     }
@@ -244,16 +247,17 @@ static bool g_serverHasRun = false; // a sound server has run, so one will come 
 // other devices, and a server that came later is never found. So SDL's audio is restarted when a device is needed and
 // none is open. Not earlier: without a server, SDL would look for devices ten times a second from then on.
 static void followNewServer(std::unique_lock<std::mutex>& lock) {
-    if (followsServer()) return; // SDL notices new devices itself; and it aborts if the server dies while they meet
+    // SDL notices new devices itself. A needless restart is a risk: if the server dies meanwhile, SDL ends the program.
+    if (followsServer()) return;
     auto& open = table().open;
     // Devices that ended with the server are soon closed by their threads.
     table().closed.wait_for(lock, std::chrono::milliseconds(500), [&] { return std::ranges::none_of(open, hasEnded); });
     if (!open.empty()) return;
     SDL_AudioQuit();
-    qv::connectToSoundServer(); // connects meanwhile
+    qv::connectToSoundServer(); // goes on in the background while SDL starts
     // If the server is only away for a moment, we must not take its sound card: without it, it would have no devices.
     SDL_AudioInit(g_serverHasRun ? "pulseaudio" : nullptr);
-    SDL_DelEventWatch(noteUnplugged, nullptr);
+    SDL_DelEventWatch(noteUnplugged, nullptr); // the one of the last time
     SDL_AddEventWatch(noteUnplugged, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // SDL 2 as a layer over SDL 3 has just switched it off
     if (onServer() && !qv::soundServerRuns()) qv::connectToSoundServer(); // SDL has started the server

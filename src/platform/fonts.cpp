@@ -121,6 +121,7 @@ Font* measured(Font* f) {
 HFONT CreateFontW(int height, int weight, const wchar_t* face, bool italic, bool underline) {
     auto* f = new qv::Font;
     f->face = face;
+    // A negative height is that of the letters, a positive one that of a line.
     f->pixelSize = height < 0 ? -height : height > 0 ? int(std::lround(0.8 * height)) : 12;
     f->weight = weight ? weight : 400;
     f->italic = italic, f->underline = underline;

@@ -120,7 +120,7 @@ int SaveDC(HDC dc) {
 }
 
 BOOL RestoreDC(HDC dc, int level) {
-    if (level < 0) level = dc->saveDepth + 1 + level;
+    if (level < 0) level = dc->saveDepth + 1 + level; // -1: the state saved last
     if (level > dc->saveDepth || dc->saveDepth <= 0) return TRUE;
     for (int keep = std::max(level, 1) - 1; dc->saveDepth > keep; dc->saveDepth--) cairo_restore(dc->cr);
     return TRUE;

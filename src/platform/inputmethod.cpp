@@ -146,6 +146,7 @@ static void askOverX(const QvMethodKey& key) {
 
 static void ask(const QvMethodKey& key) {
     if (g_overX) return askOverX(key);
+    // X reports the Super key as Mod4; ibus also has a flag of its own for it.
     const uint32_t state = key.state | (key.state & IBUS_MOD4_MASK ? IBUS_SUPER_MASK : 0);
     if (!g_input) return key.down ? qv_postSaid({.what = QvSaid::answer}) : void();
     ibus_input_context_process_key_event_async(g_input, key.symbol, key.code,

@@ -21,6 +21,7 @@ struct Errors {
 
 void leave(j_common_ptr info) { longjmp(reinterpret_cast<Errors*>(info->err)->back, 1); }
 
+// Where the file ends, libjpeg adds an end mark. If it then meets that mark within the picture, a part is missing.
 void notice(j_common_ptr info, int) {
     auto* e = reinterpret_cast<Errors*>(info->err);
     if (e->manager.msg_code == JWRN_JPEG_EOF) e->ended = true;
@@ -188,7 +189,7 @@ int qv::cameraOrientation(const std::string& jpeg) {
     size_t block = 2;
     for (; number(block, 2) != NOTES || number(block + 4, 4) != EXIF; block += 2 + number(block + 2, 2))
         if (number(block, 1) != 0xFF || number(block + 1, 1) == PICTURE) return UPRIGHT;
-    const size_t start = block + 10;
+    const size_t start = block + 10; // after the mark, the length and "Exif\0\0"
     little = number(start, 1) == 'I';
     const size_t table = start + number(start + 4, 4), count = number(table, 2);
     for (size_t note = table + 2; note < std::min(table + 2 + 12 * count, jpeg.size()); note += 12)

@@ -74,7 +74,7 @@ int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
     constexpr SDL_Keycode GREEK = 0x370; // where the other alphabets begin
     const bool sign = place >= SDL_SCANCODE_MINUS && place <= SDL_SCANCODE_SLASH;
     if (sign && symbol >= GREEK && symbol < SDLK_SCANCODE_MASK)
-        return known.at("-=[]\\\\;'`,./"[place - SDL_SCANCODE_MINUS]);
+        return known.at("-=[]\\\\;'`,./"[place - SDL_SCANCODE_MINUS]); // the backslash has two places
     if (symbol >= SDLK_F1 && symbol <= SDLK_F12) return VK_F1 + symbol - SDLK_F1;
     if (symbol >= SDLK_F13 && symbol <= SDLK_F24) return VK_F12 + 1 + symbol - SDLK_F13;
     if (symbol >= SDLK_KP_1 && symbol <= SDLK_KP_9) return VK_NUMPAD1 + symbol - SDLK_KP_1;

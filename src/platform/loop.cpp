@@ -177,7 +177,7 @@ static void paintMarked() {
     s.needPresent.clear();
 }
 
-// Waits for an event or the next timer. Returns true if no event came.
+// Waits for an event or the next timer, but at most half a second. Returns true if no event came.
 static bool waitTimedOut() {
     ULONGLONG now = GetTickCount64(), until = now + 500;
     if (QvTimer* t = firstTimer()) until = std::min(until, t->due);

@@ -117,6 +117,7 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
     while (open && !response.came && wanted && !g_dbus_connection_is_closed(bus.get()))
         if (!g_main_context_iteration(turns.get(), FALSE)) Sleep(20);
     const bool neverShown = response.failed && GetTickCount64() - since < START_MS;
+    // `wanted` is false if no dialog has appeared and the user has given up waiting for it.
     g_silentUntil = open && wanted ? 0 : GetTickCount64() + PAUSE_MS;
     for (const guint signal : {heard, owner}) g_dbus_connection_signal_unsubscribe(bus.get(), signal);
     g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // closes a dialog that is still open

@@ -14,6 +14,7 @@ constexpr char marker[] = "QvP1";
 constexpr size_t markerSize = 4, nonceSize = 12, tagSize = 16, overhead = markerSize + nonceSize + tagSize;
 
 bool readKey(const std::string& file, Key* key) {
+    // O_NONBLOCK: a pipe with this name must not make the client wait.
     const int fd = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
     if (fd < 0) return false;
     struct stat st;

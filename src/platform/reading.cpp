@@ -76,6 +76,7 @@ EditWord qv_wordAt(const std::wstring& text, const PangoLogAttr* attrs, int at) 
     const auto joins = [&](int i) { return i >= 0 && i < last && text[size_t(i)] == L'_'; };
     const bool letter = at < last && g_unichar_isalnum(gunichar(text[size_t(at)]));
     const bool start = attrs[at].is_word_start, end = attrs[at].is_word_end;
+    // Where a word ends and a letter follows, the next word begins, even if pango doesn't mark it.
     EditWord word = {(start || end) && letter && !joins(at - 1), end && !joins(at)};
     if (joins(at)) word.begins = !joins(at - 1) && !end;
     if (joins(at - 1)) word.ends = !joins(at) && !letter;

@@ -69,7 +69,7 @@ void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, 
         const float* weight = weights.data();
         for (int x = 0; x < w; x++, out += 4) {
             const Pixel* at = &pixels[size_t(across.first[size_t(x)] - left)];
-            Pixel sum = {1 << 15, 1 << 15, 1 << 15, 1 << 15};
+            Pixel sum = {1 << 15, 1 << 15, 1 << 15, 1 << 15}; // a half, so that the result is rounded
             for (int k = 0; k < across.count; k++) sum += at[k] * *weight++;
             for (int channel = 0; channel < 4; channel++) out[channel] = uint8_t(int(sum[channel]) >> 16);
         }

@@ -71,7 +71,7 @@ struct TextView {
     std::wstring_view text;
     bool operator==(const TextView&) const = default;
 };
-struct TextKey {
+struct TextKey { // has a copy of the text, to which its view refers
     explicit TextKey(const TextView& v) : view(v), text(v.text) { view.text = text; }
     TextKey(const TextKey& k) : TextKey(k.view) {}
     operator const TextView&() const { return view; }
@@ -186,6 +186,7 @@ const QvTextPicture* pictureOf(qv::Font* font, const TextView& t, LaidText& laid
     laid.picture.make(l, font->underline, nullptr, t.format & DT_SINGLELINE ? font : nullptr);
     const RECT& r = laid.picture.r;
     size_t pixels = size_t(r.right - r.left) * size_t(r.bottom - r.top);
+    // In bytes: the mask takes one for each pixel, the colours four.
     qv_perThread<LaidTexts>().grew(laid, pixels * (laid.picture.colours ? 5 : 1));
     return &laid.picture;
 }
@@ -320,6 +321,7 @@ int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
 
     // First without an ellipsis: mostly the text fits, and then the layout is the same for measuring and drawing.
     TextView t{.font = font->number, .format = format & (DT_SINGLELINE | DT_NOPREFIX), .text = {text, size_t(count)}};
+    // Pango aligns the lines of a text that wraps; a single line is placed below.
     if (wrap) t.format |= DT_WORDBREAK | (format & (format & DT_CENTER ? DT_CENTER : DT_RIGHT));
     if (wrap && w > 0) t.width = w;
     LaidText* laid = &laidText(font, t);

@@ -119,6 +119,7 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
         if (parent) parent->children.push_back(w);
     } else {
         w->owner = parent;
+        // Without a place, in the middle of the first monitor.
         const RECT asked{x, y, x + width, y + height};
         if (!makeSdlWindow(w, x == CW_USEDEFAULT ? qv_middleOf(HMONITOR(1), width, height) : asked)) return nullptr;
     }

@@ -27,7 +27,8 @@ static bool repeats(const XKeyEvent& e) {
     return !another && (g_keys.down[key] || g_keys.releasedAt[key] == e.time);
 }
 
-// Returns what the key types, as QV_TYPES flags. SDL's key events don't tell: for "/" on a German keyboard they say 7.
+// Returns what the key types without Ctrl, as QV_TYPES flags. SDL's key events don't tell: for "/" on a German keyboard
+// they say 7.
 static Uint32 typed(XKeyEvent e) {
     const bool altGr = e.state & Mod5Mask; // the right Alt key where it chooses characters
     e.state &= ~unsigned(ControlMask);
@@ -118,6 +119,7 @@ static Taken composes(KeySym symbol, std::string& text) {
     if (status == XKB_COMPOSE_COMPOSING) return g_accents.push_back(symbol), ALL;
     const std::vector<KeySym> before = std::exchange(g_accents, {});
     if (status == XKB_COMPOSE_COMPOSED) return before.empty() ? ITS_TEXT : ALL; // an Arabic key writes two letters
+    // The key doesn't fit the accent. Backspace deletes just that.
     if (symbol == XK_BackSpace) return ALL;
     if (before[0] == XK_Multi_key) return symbol >> 8 == 0xFF ? NOTHING : ALL; // Enter, arrows and shortcuts still work
     for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules);
