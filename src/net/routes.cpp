@@ -31,19 +31,19 @@ struct Lookup {
 
 // Returns null if there is no address, or as soon as it is no longer wanted. The lookup can't be interrupted, and may
 // take half a minute: therefore it has a thread of its own.
-static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::function<bool()>& wanted) {
+static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::function<bool()>& stillWanted) {
     auto lookup = std::make_shared<Lookup>();
-    std::thread([lookup, host, service = std::to_string(port)] {
-        addrinfo wanted{}, *found = nullptr;
-        wanted.ai_socktype = SOCK_STREAM;
-        if (getaddrinfo(host.c_str(), service.c_str(), &wanted, &found)) found = nullptr;
+    std::thread([lookup, host, portText = std::to_string(port)] {
+        addrinfo hints{}, *found = nullptr;
+        hints.ai_socktype = SOCK_STREAM;
+        if (getaddrinfo(host.c_str(), portText.c_str(), &hints, &found)) found = nullptr;
         std::lock_guard lock(lookup->mx);
         lookup->found = found;
         lookup->finished = true;
         lookup->done.notify_all();
     }).detach();
     std::unique_lock lock(lookup->mx);
-    while (!lookup->finished && wanted()) lookup->done.wait_for(lock, std::chrono::milliseconds(100));
+    while (!lookup->finished && stillWanted()) lookup->done.wait_for(lock, std::chrono::milliseconds(100));
     return lookup->finished && lookup->found ? lookup : nullptr;
 }
 

@@ -29,7 +29,7 @@ static std::pair<size_t, size_t> shownPart(HWND control, int lines) {
 
 void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt, bool rich) {
     HFONT font = (HFONT)SendMessageW(control, WM_GETFONT, 0, 0);
-    int height = lineHeight(font), size = height - 2, caret = std::max(1, height / 16);
+    int height = lineHeight(font), size = height - 2, caretWidth = std::max(1, height / 16);
     RECT client;
     GetClientRect(control, &client);
     auto [from, to] = shownPart(control, client.bottom / height + 2);
@@ -55,7 +55,8 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
             if (x + extent.cx <= 0 || x >= client.right || y + height <= 0 || y >= client.bottom) continue;
             bool selected = showsSelection && i >= selStart && i < selEnd;
             Gdiplus::SolidBrush cell(argb(255, selected ? SELECTED_TEXT : backAt(int(i))));
-            graphics.FillRectangle(&cell, x + caret, y, extent.cx - caret, height); // the caret may be in front of it
+            // The caret may be in front of the emoji: its pixels are left out.
+            graphics.FillRectangle(&cell, x + caretWidth, y, extent.cx - caretWidth, height);
             if (Gdiplus::Bitmap* picture = emojiBitmap(text.substr(i, n), size))
                 graphics.DrawImage(picture, x + (extent.cx - size) / 2, y + (height - size) / 2);
         }

@@ -53,9 +53,9 @@ void work(const std::stop_token& stop, Worker& worker) {
             job = std::move(worker.waiting.front());
             worker.waiting.pop_front();
         }
-        const bool whole = decode(job, qv::Effort(stop, worker.seconds));
+        const bool finished = decode(job, qv::Effort(stop, worker.seconds));
         if (stop.stop_requested()) continue; // nothing is waiting any more, so the thread ends
-        if (!whole && &worker == &g_decoder.quick) {
+        if (!finished && &worker == &g_decoder.quick) {
             enqueue(g_decoder.patient, std::move(job));
             continue;
         }

@@ -131,8 +131,8 @@ static POINT pointerIn(Overlay* o, POINT p) {
 
 static void mouseMove(Overlay* o, POINT p) {
     g_cornerAtMove = {o->x, o->y};
-    const bool led = mouseSelects(o), shows = movePointer(o->ctx, o->hwnd, p);
-    if (shows || mouseSelects(o) != led) repaintOverlay(o);
+    const bool selectedBefore = mouseSelects(o), shows = movePointer(o->ctx, o->hwnd, p);
+    if (shows || mouseSelects(o) != selectedBefore) repaintOverlay(o);
 }
 
 static void mouseLeave(Overlay* o) {

@@ -36,8 +36,7 @@ static void drawScrollbar(const ScrollArea& area, bool interactive) {
     if (area.id == SCROLL_MESSAGES) at = 1 - at;
 
     bool overTrack = interactive && hovered(track), near = interactive && (overTrack || hovered(r));
-    // Identifies the area: the keys of other animations are made from rectangles, and this one has to survive a new
-    // size.
+    // Made from the number of the area, not from its rectangle, so the animations go on when its size changes.
     unsigned long long key = (unsigned long long)area.id << 48 | ((unsigned long long)area.id * 0x10000 + 0x10000);
     float wide = animIn(track, key ^ OVER_TRACK, overTrack, 120);
     float visible = animIn(track, key ^ NEAR, near ? 1 : 0.45f, 200);

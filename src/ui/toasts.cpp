@@ -28,8 +28,8 @@ std::wstring g_tipShown, g_tipPending;
 constexpr size_t MOST_TOASTS = 4; // at a time
 constexpr unsigned FADE_MS = 220;
 
-static void placeToasts();                           // positions and fades
-static void syncToasts(unsigned birth, RECT client); // the painter of one notice
+static void placeToasts(); // positions and fades
+static void paintToast(unsigned birth, RECT client);
 
 static unsigned ageOf(const Toast& t) { return ptick() - t.birth; }
 
@@ -57,7 +57,7 @@ static void openPopup(Toast& t) {
     constexpr int OFF_SCREEN = -2000; // until it is placed
     auto [w, h] = sizeOf(t);
     Overlay* o = createOverlay(OV_NOTICE, OFF_SCREEN, OFF_SCREEN, w, h,
-                               [birth = t.birth](RECT client) { syncToasts(birth, client); });
+                               [birth = t.birth](RECT client) { paintToast(birth, client); });
     o->ownerId = t.birth;
     t.hwnd = o->hwnd;
 }
@@ -191,7 +191,7 @@ static void dismiss(unsigned birth) {
     if (found != g_toasts.end()) dismiss(*found);
 }
 
-static void syncToasts(unsigned birth, RECT client) {
+static void paintToast(unsigned birth, RECT client) {
     auto found = std::find_if(g_toasts.begin(), g_toasts.end(), [=](const Toast& t) { return t.birth == birth; });
     if (found == g_toasts.end()) return;
     const Toast& t = *found;
