@@ -13,6 +13,7 @@ std::wstring controlText(HWND control) {
     return text;
 }
 
+// Returns the upper left corner of a character. A rich edit control writes it to a POINTL, any other returns it packed.
 static POINT cornerOf(HWND control, size_t place, bool rich) {
     POINTL corner;
     if (rich) return SendMessageW(control, EM_POSFROMCHAR, (WPARAM)&corner, (LPARAM)place), corner;
@@ -24,6 +25,7 @@ static POINT cornerOf(HWND control, size_t place, bool rich) {
 static std::pair<size_t, size_t> shownPart(HWND control, int lines) {
     LRESULT first = SendMessageW(control, EM_GETFIRSTVISIBLELINE, 0, 0);
     LRESULT end = SendMessageW(control, EM_LINEINDEX, first + lines, 0);
+    // `end` is -1 if the text has fewer lines.
     return {SendMessageW(control, EM_LINEINDEX, first, 0), end < 0 ? GetWindowTextLengthW(control) : end};
 }
 

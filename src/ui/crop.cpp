@@ -54,6 +54,7 @@ void cropClamp() {
     if (!g_crop.image) return;
     g_crop.zoom = std::clamp(g_crop.zoom, 1.0f, 5.0f);
     RectF part = visiblePart();
+    // Not std::clamp: rounding may make `half` a little larger than 0.5.
     auto keep = [](float& centre, float half) { centre = centre < half ? half : std::min(1 - half, centre); };
     keep(g_crop.centreX, part.Width / 2 / g_crop.image->GetWidth());
     keep(g_crop.centreY, part.Height / 2 / g_crop.image->GetHeight());

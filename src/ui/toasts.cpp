@@ -105,9 +105,9 @@ static void holdTimeWhileAway() {
     static unsigned lookedAt = 0;
     static bool away = false;
     const unsigned now = ptick(), since = now - std::exchange(lookedAt, now);
-    if (!std::exchange(away, !mayShow()) && !away) return;
+    if (!std::exchange(away, !mayShow()) && !away) return; // neither at the last look nor now
     SetTimer(g_hwnd, TIMER_TOASTS, away ? 1000 : 100, nullptr);
-    for (Toast& t : g_toasts) t.life += std::min(since, ageOf(t));
+    for (Toast& t : g_toasts) t.life += std::min(since, ageOf(t)); // it may be younger than the last look
 }
 
 void layoutToasts() {
