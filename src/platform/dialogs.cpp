@@ -116,6 +116,7 @@ Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
     });
 }
 
+// Asks the user for files. The portal comes last if it has not answered lately.
 std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     if (qvs().quit) return {}; // the client is closing
     const QvQuestion q = questionOf(ofn, save);
@@ -153,6 +154,7 @@ string commonFolder(const std::vector<string>& paths) {
     return folder;
 }
 
+// Stores one path; or of several files the folder and then the names. Each ends with a NUL, and the list with another.
 BOOL answer(OPENFILENAMEW* ofn, const std::vector<string>& paths) {
     if (paths.empty() || !ofn->lpstrFile) return FALSE;
     std::wstring text;

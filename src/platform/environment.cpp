@@ -89,7 +89,8 @@ std::string qv::systemCountry() {
     return "";
 }
 
-// Locks a temporary folder: one without a lock was left by a killed run. Returns the lock's file descriptor, or -1.
+// Locks a temporary folder until the returned descriptor is closed, or the process ends; -1 if it can't. So a folder
+// without a lock was left by a killed run.
 static int lockFolder(const std::string& path, int how) {
     const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
     if (folder >= 0 && flock(folder, how) == 0) return folder;

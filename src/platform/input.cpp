@@ -229,7 +229,7 @@ static void onButton(QvWnd* top, const SDL_MouseButtonEvent& e) {
     UINT msg = (down ? pressed : released)[e.button - 1];
     const bool second = e.clicks >= 2 && e.clicks % 2 == 0; // a triple click is down, double-click, down
     if (msg == WM_LBUTTONDOWN && second && t.w->dblClk) msg = WM_LBUTTONDBLCLK;
-    const int extra = e.button > 3 ? e.button - 3 : 0;
+    const int extra = e.button > 3 ? e.button - 3 : 0; // which of the two side buttons
     qv_postInput(t.w, msg, MAKEWPARAM(keyFlags(), extra), MAKELPARAM(t.at.x, t.at.y));
 }
 

@@ -237,8 +237,8 @@ static void hearRelease(const XKeyEvent& e) {
 }
 
 static void hearButton(int button, Time at) {
-    if (button < Button4) g_accents.clear(); // and not for a turn of the wheel
-    if (at != g_steps.scrolledAt) g_steps.scrolledAt = 0;
+    if (button < Button4) g_accents.clear();              // and not for a turn of the wheel
+    if (at != g_steps.scrolledAt) g_steps.scrolledAt = 0; // no step came with this notch, so SDL's event counts
     g_said.happenedAt = happenedAt(at);
 }
 
