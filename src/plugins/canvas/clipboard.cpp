@@ -35,7 +35,7 @@ static struct {
 
 void plCopy(bool cut) {
     const PlNode* node = plAt(g_ped.selPath);
-    if (!node || g_ped.selElse) return;
+    if (!node || g_ped.selElse) return; // an "Otherwise" row is not a block
     g_copied = {plNodeCode(*node), *node, g_plResets};
     copyToClipboard(g_hwnd, W(g_copied.code));
     toast(cut ? L"Cut" : L"Copied", L"Paste it with Ctrl+V - here, in Code mode or in another plugin.", C.textMuted,

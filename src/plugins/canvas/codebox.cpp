@@ -79,7 +79,7 @@ void plCodeChanged() {
         takeDocument(std::move(settings), std::move(handlers));
     else if (text == g_initial.text && (g_ped.handlers != g_initial.handlers || g_ped.settings != g_initial.settings))
         takeDocument(g_initial.settings, g_initial.handlers); // all edits were undone
-    else g_ped.changes++;
+    else g_ped.changes++;                                     // so that plDirty() compares the text again
     repaint();
 }
 
@@ -133,7 +133,7 @@ static void showCode() {
     plCodeSend(EM_EMPTYUNDOBUFFER);
     g_initial = {plCodeGet(), g_ped.settings, g_ped.handlers};
     g_ped.savedText = g_initial.text;
-    g_ped.sentText.clear();
+    g_ped.sentText.clear(); // a pending save has an older text, or none
     g_lastCompiled.reset();
     plCodeChanged();
     plColorize(true);
@@ -190,7 +190,7 @@ void plCodeFind() {
         g_focusField = FIELD_CODE_FIND;
         return;
     }
-    for (LONG from : {plCodeSelection().cpMax, LONG(0)}) {
+    for (LONG from : {plCodeSelection().cpMax, LONG(0)}) { // from the caret to the end, then from the top
         FINDTEXTEXW search{{from, -1}, wanted.c_str(), {}};
         if (plCodeSend(EM_FINDTEXTEXW, FR_DOWN, (LPARAM)&search) >= 0)
             return plCodeSelect(search.chrgText.cpMin, search.chrgText.cpMax);

@@ -99,7 +99,7 @@ void outdent(std::wstring& line) { line.erase(0, std::min(line.find_first_not_of
 
 void toggleNotes(const PlCodeText& code) {
     bool allNotes = true;
-    changedLines(code, [&](std::wstring& line) {
+    changedLines(code, [&](std::wstring& line) { // only reads them
         const size_t first = line.find_first_not_of(L' ');
         allNotes &= first == line.npos || line[first] == L'#';
     });
@@ -122,6 +122,7 @@ void tab(const PlCodeText& code) {
     else plCodeReplace(code.from, code.to, LEVEL);
 }
 
+// Keeps the indentation. After a { it grows by one level, and a } that follows gets a line of its own.
 void breakLine(const PlCodeText& code) {
     const int start = code.lineStart(code.from), next = code.afterBlanks(code.to);
     const int depth = std::min(code.indentAt(start), code.from - start); // spaces behind the caret move down, too
@@ -150,6 +151,7 @@ bool insideString(const PlCodeText& code) {
     return inside;
 }
 
+// For Backspace between a pair that has nothing inside. Ctrl+Backspace is left to the control.
 bool erasePair(const PlCodeText& code) {
     const wchar_t closer = closerOf(code.at(code.from - 1));
     if (held(VK_CONTROL) || !closer || code.at(code.from) != closer || isEscaped(code, code.from - 1)) return false;
@@ -157,12 +159,14 @@ bool erasePair(const PlCodeText& code) {
     return true;
 }
 
+// A closing character that already follows the caret is not typed a second time.
 bool stepOver(const PlCodeText& code, wchar_t c) {
     if (c == L'(' || c == L'{' || code.at(code.from) != c || isEscaped(code, code.from)) return false;
     putCaret(code.from + 1);
     return true;
 }
 
+// If only spaces precede the caret, a typed } replaces one level of them.
 bool closeLevel(const PlCodeText& code) {
     const int start = code.lineStart(code.from), back = code.from - int(LEVEL.size());
     if (back < start || code.afterBlanks(start) < code.from) return false;

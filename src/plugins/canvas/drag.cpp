@@ -25,6 +25,7 @@ void plDragNewBlock(const std::string& key, POINT corner, POINT pointer) {
     if (!followPointer(DRAG_NEW_BLOCK, pointer)) return;
     g_plDragNew = key;
     g_plDragPath.clear();
+    // Wherever its row was pressed, the pointer holds the new block near its left end.
     g_plGrab = {std::min<int>(pointer.x - corner.x, px(60)), pointer.y - corner.y};
 }
 

@@ -83,7 +83,7 @@ static void addBlock(const PlSlot* slot, POINT corner, PlNode stack) {
 
 static void moveBlocks(const PlSlot* slot, POINT corner, PlNode stack) {
     PlNode& from = *plAt(plParent(g_plDragPath));
-    if (!slot && from.kind == "stack" && from.body.size() == stack.body.size()) {
+    if (!slot && from.kind == "stack" && from.body.size() == stack.body.size()) { // a whole loose stack
         plSetPlace(from, plCanvasPoint(corner));
         plChanged();
     } else {

@@ -17,7 +17,7 @@ static PlNode* selectedNode() { return g_ped.selElse ? nullptr : plAt(g_ped.selP
 
 static std::vector<PlNode>::iterator listPosition(const PlPath& path) {
     std::vector<PlNode>& list = *plListOf(path);
-    return list.begin() + (plAt(path) - list.data());
+    return list.begin() + (plAt(path) - list.data()); // a loose stack's path doesn't end with its index
 }
 
 // Returns what is selected after a removal: the node that is now at this place, or the one before, or the parent.

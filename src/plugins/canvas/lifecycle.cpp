@@ -123,7 +123,7 @@ void plAskDiscard(std::function<void()> then) {
     g_mo.altButton = L"Discard";
     g_mo.altAction = [then] {
         closeModal();
-        plOpenSaved();
+        plOpenSaved(); // without the edits, because the plugin stays open when only the maker closes
         then();
     };
 }
@@ -142,7 +142,7 @@ std::shared_ptr<const Rec> plUnfinished() {
              {"descr", g_ped.descr}, {"icon", number(g_ped.icon)},     {"img", g_ped.img},
              {"code", plJson()},     {"latest", number(g_ped.version)}};
     if (g_ped.published) work["public"] = "1";
-    if (g_ped.saving && g_ped.sentJson == work["code"]) work["sent"] = "1";
+    if (g_ped.saving && g_ped.sentJson == work["code"]) work["sent"] = "1"; // it may be saved already
     if (plTextUnsaved()) work["text"] = U(plCodeGet());
     return made = std::make_shared<const Rec>(std::move(work));
 }

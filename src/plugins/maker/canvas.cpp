@@ -19,7 +19,7 @@ void animateScrolling() {
         pan = to;
         return;
     }
-    float share = 1 - expf(g_frameDt / -70);
+    float share = 1 - expf(g_frameDt / -70); // of the way that is left: 63 % in 70 ms
     pan = {pan.x + share * (to.x - pan.x), pan.y + share * (to.y - pan.y)};
     g_animating = true;
 }
@@ -60,6 +60,7 @@ void revealSelection(RECT view) {
     PlPan& to = g_ped.panTo;
     float x = row->x + roundf(g_ped.pan.x) - to.x, y = row->y + roundf(g_ped.pan.y) - to.y;
     to.y += y < view.top ? y - view.top : std::max(y + row->h - view.bottom, 0.0f);
+    // The width of the row is not known here: its first 200 pixels become visible.
     to.x += x < view.left ? x - view.left : std::clamp(x + px(200) - view.right, 0.0f, x - view.left);
 }
 
@@ -130,17 +131,17 @@ int stackWidth(int top) {
 
 // Returns where a stack is drawn: at its place, or lower if those above it have grown. Without a place: below all.
 POINT cornerOf(int top, int hat) {
-    constexpr int GAP = 40, COLUMN_W = 70; // COLUMN_W: the distance at which blocks still snap
+    constexpr int GAP = 40, COLUMN_W = 70; // stacks that are closer than COLUMN_W share a column, as blocks snap there
     const PlNode& entry = *plTop(top);
     const bool floats = gv(entry, "x").empty();
-    POINT at = plWindowPoint(floats ? POINT{0, hat ? int(PL_HAT) + 1 : 0} : plPlaceOf(entry));
+    POINT at = plWindowPoint(floats ? POINT{0, hat ? int(PL_HAT) + 1 : 0} : plPlaceOf(entry)); // room for its hat
     for (const PlStackBox& above : g_plStacks)
         if (floats || abs(above.x - at.x) < px(COLUMN_W)) at.y = std::max<int>(at.y, above.box.bottom + hat + px(GAP));
     return at;
 }
 
 void paintStack(const RECT& view, int top) {
-    bool isDragged = plDragging() && plIsDragged({top});
+    bool isDragged = plDragging() && plIsDragged({top}); // it keeps its room, so that those below stay in place
     const int hat = top < PL_DRAFT_TOP ? px(PL_HAT) : 0;
     const POINT at = cornerOf(top, hat);
 
@@ -158,7 +159,7 @@ void paintStacks(const RECT& view) {
     for (int first : {0, PL_DRAFT_TOP})
         for (int top = first; const PlNode* entry = plTop(top); top++)
             fromAbove.emplace_back(gv(*entry, "x").empty() ? INT_MAX : plPlaceOf(*entry).y, top);
-    std::ranges::sort(fromAbove);
+    std::ranges::sort(fromAbove); // cornerOf() looks at the stacks above
     for (auto [y, top] : fromAbove) paintStack(view, top);
     std::ranges::sort(g_plStacks, {}, &PlStackBox::top);
 }
@@ -183,7 +184,7 @@ void paintErrorBubble(const RECT& view, const RECT& row) {
 // Paints the hint only if no stack covers a part of it.
 void paintHint(const RECT& view) {
     std::wstring text = L"Drag the background to move around • wheel: up / down • Shift + wheel: sideways";
-    RECT r{view.left + px(14), view.bottom - px(28), view.right - px(126), view.bottom - px(8)};
+    RECT r{view.left + px(14), view.bottom - px(28), view.right - px(126), view.bottom - px(8)}; // left of the buttons
     auto end = [&] { return r.left + textSize(F[FONT_CAPTION], text); };
     for (size_t last; end() > r.right; text.resize(last)) // a narrow canvas shows only the parts of the text that fit
         if ((last = text.rfind(L" • ")) == text.npos) return;

@@ -66,6 +66,7 @@ size_t fittingLength(const std::wstring& rest, int room) {
     }
     if (length == rest.size() || rest[length] == L' ')
         return std::min(rest.find_first_not_of(L' ', length), rest.size());
+    // Cuts a word if otherwise almost nothing would stay on this row.
     const size_t blank = rest.rfind(L' ', length - 1);
     return blank != rest.npos && blank >= std::max<size_t>(4, rest.find_first_not_of(L' ')) ? blank + 1 : length;
 }

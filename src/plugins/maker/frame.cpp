@@ -66,7 +66,7 @@ const int ROOMY = 1060; // a maker of this width has room for all labels in its 
 void toggleFill() { g_plFill = !g_plFill; }
 
 void showTab(int tab) {
-    if (g_ped.codeMode && g_ped.tab == PL_TAB_BUILD) plCodeChanged();
+    if (g_ped.codeMode && g_ped.tab == PL_TAB_BUILD) plCodeChanged(); // the other tabs show what the text compiles to
     g_ped.tab = tab;
     SetFocus(g_hwnd);
 }

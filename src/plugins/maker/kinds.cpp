@@ -2,6 +2,7 @@
 
 #include "plugins/program/model/names.h"
 
+// Several operations share a row of PL_KINDS.
 static std::string listVariant(const std::string& op) {
     if (op.empty()) return "add";
     if (op == "removeval") return "remove";

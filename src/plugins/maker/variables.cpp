@@ -52,7 +52,7 @@ struct Variable {
                std::ranges::any_of(cond.kids, [&](const PlCond& kid) { return inCondition(kid); });
     }
     bool inOperands(const PlNode& block) const {
-        for (const auto& [key, value] : block.args)
+        for (const auto& [key, value] : block.args) // keys that begin with "_" are marks, no operands
             if (!key.starts_with('_') && (in(value) || (value == name && plNamesVariable(block, key)))) return true;
         return false;
     }
@@ -80,7 +80,7 @@ Names savedNames() {
     Names names;
     visitBlocks([&](const PlNode& block, const PlPath& path) {
         bool saves = block.kind == "save" || block.kind == "load" || block.kind == "erase" || block.kind == "add";
-        if (!saves || path[0] >= PL_DRAFT_TOP) return;
+        if (!saves || path[0] >= PL_DRAFT_TOP) return; // loose stacks never run
         if (std::string key = gv(block, "key"); !key.empty() && !std::ranges::count(names, key)) names.push_back(key);
     });
     return names;
@@ -102,6 +102,7 @@ UsedNames& usedNames() {
     return kept;
 }
 
+// Like plUsesOf(), but counts again only after a change of the plugin.
 int usesOf(const std::string& name) {
     auto [at, isNew] = usedNames().uses.try_emplace(name);
     if (isNew) at->second = plUsesOf(name);
@@ -180,7 +181,7 @@ std::wstring plShowVal(const std::string& value) {
 }
 
 int itemsOf(const std::string& list) {
-    int count = list.size() > 1;
+    int count = list.size() > 1; // LIST_MARK alone is an empty list
     for (size_t at = 0; (at = list.find(", ", at)) != std::string::npos; at++) count++;
     return count;
 }
@@ -233,7 +234,7 @@ void paintCard(RECT r, const std::string& name, bool list) {
     else if (tested())
         txt(list ? L"(not made in this test)" : L"(not set in this test)", line, F[FONT_CAPTION], C.textMuted);
 
-    if (list) return;
+    if (list) return; // only the card of a variable can be clicked
     const RECT handle{card.left, card.top, pill.right, pill.bottom + px(4)};
     hit(handle, about(name, [name] { typeOrCopy(plVarTemplate(name)); }));
     tip(handle, L"Click to put " + W(plVarTemplate(name)) + L" in the text box you used last");
@@ -301,7 +302,7 @@ void paintFillIn(RECT r, const std::string& word) {
     if (float h = hovT(band); h > 0.01f) fillR(band, 7 * g_dpi, C.hover, (unsigned char)(255 * h));
     const RECT pill = paintPill({r.left, r.top + px(3), r.right, r.bottom - px(3)}, W(fillIn), PL_FILL_IN_BLUE);
     r.left = px(8) + std::max<int>(pill.right, r.left + px(104));
-    auto value = g_ped.testFills.find(fillIn.substr(1, fillIn.size() - 2));
+    auto value = g_ped.testFills.find(fillIn.substr(1, fillIn.size() - 2)); // without its braces
     if (value == g_ped.testFills.end()) txt(plFillDesc(word), r, F[FONT_CAPTION], C.textMuted);
     else txt(plShowVal(value->second), r, F[FONT_MONO], C.text);
     hit(band, about(fillIn, [fillIn] { typeOrCopy(fillIn); }));

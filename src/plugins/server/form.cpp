@@ -75,6 +75,7 @@ static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     g_plv.formSets = plSetsFrom(rg(plugin, settingsKey(mode)));
     g_plv.formValues = std::move(values);
     assignFields();
+    // An equal text is not set again: that would move the caret of a user who is typing.
     for (int i = 0; i < inputCount(); i++)
         if (const PlSet& set = g_plv.formSets[i]; fstr(slotOf(set)) != valueOf(set)) fset(slotOf(set), W(valueOf(set)));
 }

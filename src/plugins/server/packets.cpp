@@ -50,7 +50,7 @@ static void onServer(const Pkt& p) {
     g_plv.installed = recordsWith(p, "iid");
     g_plv.loaded = true;
     followForm();
-    if (g_plv.storageForm && rg(g_plv.info, "ext") == "1") plCloseStorageForm();
+    if (g_plv.storageForm && rg(g_plv.info, "ext") == "1") plCloseStorageForm(); // "ext": it is linked now
     if (std::exchange(g_formInDoubt, false) && addedAlready()) plShowView(PLV_INSTALLED);
 }
 
@@ -91,7 +91,7 @@ static void markSaved(long long pid, int version) {
     g_ped.version = version;
     g_ped.savedJson = g_ped.sentJson;
     g_ped.savedMeta = g_ped.sentMeta;
-    if (!g_ped.sentText.empty()) g_ped.savedText = g_ped.sentText;
+    if (!g_ped.sentText.empty()) g_ped.savedText = g_ped.sentText; // empty: it was not sent from this code
     g_ped.dirtyAt = -1;
 }
 
@@ -128,9 +128,10 @@ static void followMine() {
     }
     g_ped.published = rg(*plugin, "public") == "1";
     g_ped.installs = (int)toI(rg(*plugin, "installs"));
+    // A newer version is not opened below a question or in a closed maker. When the maker opens, the list comes again.
     if (toI(rg(*plugin, "latest")) <= g_ped.version || g_mo.kind != Mo::PluginMaker) return;
     plTakeBoxes();
-    if (plTextUnsaved()) plCodeChanged();
+    if (plTextUnsaved()) plCodeChanged(); // counts the last letters as a change, for plDirty()
     if (plDirty()) return;
     const int tab = g_ped.tab;
     plOpenSaved();
@@ -262,6 +263,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
     } else if (ctx == "pl_install" || ctx == "pl_config" || ctx == "pl_update") {
         if (isOfForm(request())) plShowView(PLV_INSTALLED);
     }
+    // "Saved" needs no notice: the page shows the change itself.
     if (!message.empty() && message != L"Saved") toast(message, L"", GREEN, Ic::Check, 2400);
 }
 
@@ -303,7 +305,7 @@ void plStopWaiting() {
     g_formInDoubt = g_plv.view == PLV_FORM;
     g_ped.saving = g_ped.testing = false;
     g_ped.heldSave.reset();
-    g_ped.checkedJson.clear();
+    g_ped.checkedJson.clear(); // so that plResume() has the plugin checked again
     g_plAfterSave = nullptr;
 }
 

@@ -109,7 +109,7 @@ std::string firstOperandFor(const std::string& op) {
 }
 
 void setOperator(PlCond& leaf, const Operator& to) {
-    if (!operatorOf(leaf).hasSubject() || !to.hasSubject()) {
+    if (!operatorOf(leaf).hasSubject() || !to.hasSubject()) { // the operands mean something else then
         leaf.a = firstOperandFor(to.op);
         leaf.b.clear();
     }

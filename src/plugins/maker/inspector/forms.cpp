@@ -296,7 +296,7 @@ PlForm plFormOf(const PlNode& block) {
         {"erase", erase},
     };
     const bool event = block.kind == "on";
-    if (block.kind.starts_with("on:")) return {}; // a saved plugin may contain any kind
+    if (block.kind.starts_with("on:")) return {}; // in a damaged plugin: it lacks the boxes of an event's form
     auto found = FORMS.find(event ? "on:" + gv(block, "on") : block.kind);
     PlForm form = found == FORMS.end() ? PlForm{} : found->second(block);
     if (event) form.push_back(plBoxRow(block, L"Note (only you see it)", "note", 60));

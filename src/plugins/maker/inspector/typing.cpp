@@ -82,7 +82,7 @@ static void correctName(PlNode& block) {
 
 // Returns a copy of the block without the blocks inside it, and with corrected operands.
 static PlNode corrected(const PlNode& block) {
-    constexpr int INTO = FIELD_OPERAND + 3;
+    constexpr int INTO = FIELD_OPERAND + 3; // the box for the variable that gets the answer
     PlNode now{.kind = block.kind, .args = block.args, .cond = block.cond};
     auto& args = now.args;
     correctName(now);

@@ -62,7 +62,7 @@ static void fillSend(Args& args, const std::string& event) {
 }
 
 static void fillRole(Args& args, const std::string& op) {
-    std::string role = op == "clear" ? "" : plFirstSet("role");
+    std::string role = op == "clear" ? "" : plFirstSet("role"); // "clear" needs a role list
     args["op"] = op;
     args["role"] = role.empty() ? plFirstSet("roles") : role;
 }

@@ -103,7 +103,7 @@ static bool passToScrolledBox(UINT message, WPARAM key) {
 
 bool plKey(unsigned vk) {
     if (g_mo.kind != Mo::PluginMaker || !g_ped.open) return false;
-    if (vk != VK_SHIFT && vk != VK_CONTROL && passToScrolledBox(WM_KEYDOWN, vk)) return true;
+    if (vk != VK_SHIFT && vk != VK_CONTROL && passToScrolledBox(WM_KEYDOWN, vk)) return true; // alone they type nothing
     if (isSaveKey(vk)) plSave();
     else if (vk == VK_F1) openGuideAtSelection();
     else if (g_ped.tab != PL_TAB_BUILD) return false;
@@ -138,6 +138,7 @@ static void leaveBox(int slot) {
     else plLeaveBoxes();
 }
 
+// For actions after which the user goes on typing: the box keeps the focus.
 static void afterTakingBoxes(void (*action)()) {
     plTakeBoxes();
     if (g_ped.nameTyped >= 0) plLeaveBoxes(); // this turns the name into an allowed one
@@ -173,7 +174,7 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (vk == VK_F3 && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) plVarCommit();
     else if (vk == VK_RETURN && isOneLineOperand(slot)) plLeaveBoxes();
-    else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) SetFocus(g_hwnd);
+    else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) SetFocus(g_hwnd); // the next arrow selects a block
     else if (vk != VK_TAB || !plTabToHiddenBox(slot, held(VK_SHIFT))) return false;
     repaint();
     return true;

@@ -116,6 +116,7 @@ static int firstBox(PlNode& node) {
     if (rows.empty() || rows[0]->op == "hasrole") return -1;
     const std::string& op = rows[0]->op;
     bool oneOperand = op == "chance" || op == "cooldown" || op == "empty" || op == "isnum";
+    // A new comparison already has its first operand: the user will type the second one.
     return oneOperand || rows[0]->a.empty() ? plCondSlotA(0) : plCondSlotB(0);
 }
 

@@ -44,7 +44,7 @@ static bool maySave() {
 }
 
 static void send(Pkt save) {
-    g_net.send(save.s("pid", g_ped.pid));
+    g_net.send(save.s("pid", g_ped.pid)); // set again: 0 by now if the plugin was deleted elsewhere
     g_ped.saving = true;
     repaint();
 }

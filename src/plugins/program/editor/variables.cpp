@@ -36,7 +36,7 @@ struct Renaming {
         for (PlNode& node : blocks) {
             for (auto& [key, value] : node.args) {
                 if (value == from && plNamesVariable(node, key)) value = to;
-                else if (!key.starts_with('_')) inText(value);
+                else if (!key.starts_with('_')) inText(value); // a key with "_" is a mark, no operand
             }
             inCondition(node.cond);
             inBlocks(node.body);

@@ -18,6 +18,7 @@ static void copyPresent(const PJ& from, PlNode& to, Keys keys) {
 
 static PlCond plCondFrom(const PJ& v);
 
+// In JSON each "and" and "or" has two operands. Makes one list of those that are nested in each other.
 static void plCondFlat(const PJ& v, const std::string& op, std::vector<PlCond>& kids) {
     if (v["is"].str() != op) return kids.push_back(plCondFrom(v));
     plCondFlat(v["a"], op, kids);

@@ -57,6 +57,7 @@ struct Reader {
         return value;
     }
 
+    // An emoji is written as two escapes, each with one half of its code.
     unsigned takeCodePoint() {
         unsigned code = takeHex();
         bool paired = (code & 0xFC00) == 0xD800 && rest.size() >= 6 && take("\\u");

@@ -162,7 +162,7 @@ private:
 
     // The service's "and" and "or" have two operands: a longer chain nests to the right.
     void chain(const char* key, const PlCond& c) {
-        if (c.kids.empty()) return condition(key, {"equals", "1", "1"});
+        if (c.kids.empty()) return condition(key, {"equals", "1", "1"}); // always true
         for (size_t i = 0; i + 1 < c.kids.size(); i++, key = "b") {
             member(key) += '{';
             text("is", c.op);

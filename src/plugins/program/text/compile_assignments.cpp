@@ -92,7 +92,7 @@ bool PlParser::listMethod(PlNode& node, const std::string& list, const std::stri
     if (!ident(method, "what to do with the list (add, remove, get...)") || !need("(")) return false;
     const PlCall* call = callOf(target.empty() ? PlCall::Change : PlCall::Answer, method);
     if (!call) {
-        cur -= 2;
+        cur -= 2; // to the method's name: the error belongs to its line
         return fail(wrongMethodMessage(list, method));
     }
     node.args["name"] = list;

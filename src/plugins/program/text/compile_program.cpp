@@ -15,6 +15,7 @@ bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vecto
     PlLex lex = plLex(text);
     PlParser parser{.toks = std::move(lex.toks), .notes = std::move(lex.notes), .err = lex.err, .errLine = lex.errLine};
     if (!parser.err.empty() || !parser.program()) {
+        // A string that lacks its closing quote is the cause of the errors below it.
         const bool open = lex.unclosedLine && lex.unclosedLine <= parser.errLine;
         err = open ? PL_NEVER_ENDS : parser.err;
         line = open ? lex.unclosedLine : parser.errLine;
@@ -83,7 +84,7 @@ bool PlParser::settingDecl() {
 }
 
 bool PlParser::functionDecl() {
-    if (!at(PlTok::Word) || funcs.insert(peek().text).second) return true;
+    if (!at(PlTok::Word) || funcs.insert(peek().text).second) return true; // function() reports a missing name
     return fail("There are two functions called '" + peek().text + "'.");
 }
 

@@ -63,7 +63,7 @@ bool PlParser::keywordStmt(const PlStatement& form, PlNode& node, int depth) {
 // "else if" is an "if" inside the else-list, so each one is a further level of nesting.
 bool PlParser::elsePart(PlNode& node, int depth) {
     if (!is("else")) return true;
-    if (!is("if", 1)) takeNote(node.elseBody); // the comment above the "else"
+    if (!is("if", 1)) takeNote(node.elseBody); // the comment above it; an "else if" has no place for one
     cur++;
     if (is("if")) return stmt(node.elseBody.emplace_back(), depth);
     if (!block(node.elseBody, depth)) return false;

@@ -33,7 +33,7 @@ std::string plNearest(const std::string& word, std::span<const std::string_view>
     std::string lower = lowerAscii(word), suggestion;
     size_t closest = TOO_FAR;
     for (std::string_view candidate : candidates) {
-        if (word.size() >= candidate.size() + TOO_FAR) continue;
+        if (word.size() >= candidate.size() + TOO_FAR) continue; // not similar, and slow to compare if it is huge
         size_t distance = editDistance(lower, candidate);
         if (distance >= closest) continue;
         closest = distance;
@@ -89,7 +89,7 @@ bool PlParser::fail(const std::string& message) {
 }
 
 bool PlParser::failBefore(const std::string& message) {
-    itemStart = --cur;
+    itemStart = --cur; // makes fail() use the line of this token, not of the one before it
     return fail(message);
 }
 

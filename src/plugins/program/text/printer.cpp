@@ -158,7 +158,7 @@ static std::string mathLine(const PlNode& n) {
     std::string name = gv(n, "name"), op = orElse(gv(n, "op"), "+"), a = gv(n, "a"), b = plValText(gv(n, "b"));
     if (const PlCall* call = callFor("math", op)) return name + " = " + callText(*call, n);
     if (op == "rand") return name + " = random " + plValText(a) + " to " + b;
-    if (op != "%" && a == plVarTemplate(name)) return name + " " + op + "= " + b;
+    if (op != "%" && a == plVarTemplate(name)) return name + " " + op + "= " + b; // the language has no "%="
     return name + " = " + assignedText(a) + " " + op + " " + b;
 }
 
@@ -170,7 +170,7 @@ static std::string textLine(const PlNode& n) {
 
 static std::string listLine(const PlNode& n) {
     const PlCall* call = callFor("list", gv(n, "op"));
-    if (!call) call = callFor("list", "clear");
+    if (!call) call = callFor("list", "clear"); // for an unknown operation
     std::string list = orElse(gv(n, "name"), "list");
     if (call->form == PlCall::Function) return list + " = " + callText(*call, n);
     std::string target = call->form == PlCall::Answer ? orElse(gv(n, "into"), "x") + " = " : "";
