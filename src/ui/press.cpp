@@ -65,6 +65,7 @@ static Spot spotAt(const UiCtx& ctx, POINT p) {
     return i < 0 ? backgroundOf(ctx) : spotOf(ctx.hits[i]);
 }
 
+// Leaves out popups through which the mouse passes.
 static Spots allSpots() {
     Spots all = g_mainCtx.spots;
     for (const Overlay* o : g_overlays) {

@@ -41,6 +41,7 @@ COLORREF mix(COLORREF a, COLORREF b, float t) {
 
 COLORREF soft(COLORREF a, COLORREF b, float t) { return mix(a, b, C.light ? t * 0.7f : t); }
 
+// From 0 to 1, as the guidelines for accessible web pages define it.
 static float luminance(COLORREF c) {
     static const auto LINEAR = [] {
         std::array<float, 256> table;
@@ -126,7 +127,7 @@ void applyTheme() {
     C = {s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7], s[8], s[9], accent.dark, accent.darkHover, WHITE, theme.light};
     if (theme.light) C.accent = accent.light, C.accentHover = accent.lightHover;
 
-    if (g_me.plusUntil <= serviceNow()) return;
+    if (g_me.plusUntil <= serviceNow()) return; // own colours need Quor+
     if (g_prefs.ctheme >= 0) tintBackground(g_prefs.ctheme);
     if (g_prefs.caccent >= 0) replaceAccent(g_prefs.caccent);
 }
