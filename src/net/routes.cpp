@@ -29,8 +29,7 @@ struct Lookup {
 };
 } // namespace
 
-// Returns null if there is no address, or as soon as it is no longer wanted. The lookup can't be interrupted, and may
-// take half a minute: therefore it has a thread of its own.
+// Returns null if there is no address, or it is no longer wanted. A thread does the lookup: it may take half a minute.
 static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::function<bool()>& stillWanted) {
     auto lookup = std::make_shared<Lookup>();
     std::thread([lookup, host, portText = std::to_string(port)] {

@@ -462,7 +462,6 @@ static thread_local int g_sessionSocket = -1;
 std::optional<uint32_t> sessionTripMs() {
     tcp_info info{};
     socklen_t size = sizeof info;
-    // Fails for the local socket of the WebSocket route, too.
     if (getsockopt(g_sessionSocket, IPPROTO_TCP, TCP_INFO, &info, &size)) return std::nullopt;
     return info.tcpi_rtt / 1000;
 }

@@ -76,10 +76,9 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
     };
     std::vector<COLORREF> rainbow;
     for (int i = 0; i <= 6; i++) rainbow.push_back(hslToRgb(i / 6.0f, 1, 0.5f));
-    // The editor keeps only the colour. So the hue must not become 1, which is the same red as 0 and would move the
-    // slider to its left end; and the hue would be lost in grey, black and white.
-    row(y, L"Hue", h, rainbow,
-        [s = s, l = l](float v) { return hslToRgb(std::min(v, 0.999f), std::max(s, 0.05f), l); });
+    row(y, L"Hue", h, rainbow, [s = s, l = l](float v) {
+        return hslToRgb(std::min(v, 0.999f), std::max(s, 0.05f), l); // hue 1 would turn into 0, and grey has no hue
+    });
     row(y + px(32), L"Saturation", s, {hslToRgb(0, 0, l), hslToRgb(h, 1, l)},
         [h = h, l = l](float v) { return hslToRgb(h, v, l); });
     if (brightness)

@@ -69,8 +69,7 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
 
 // ---- boxes of popups ----
 
-// Returns the invisible control that handles the input of the popup's text box. It keeps its caret and selection as
-// long as it serves the same popup with the same text.
+// Returns the invisible control behind a popup's text box. While the text is the same, it keeps caret and selection.
 static HWND fieldFor(HWND popup, const std::wstring& text) {
     static HWND field = nullptr, served = nullptr;
     constexpr intptr_t ID = FIELD_ID - 1; // another window may have got the handle of a field that was destroyed

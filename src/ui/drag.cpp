@@ -11,7 +11,6 @@ std::vector<DragSlot> g_roleSlots, g_sideSlots, g_guildSlots;
 
 bool followPointer(int kind, POINT pointer, long long id) {
     static int session = -1;
-    // A drag also begins if the one of this press has been ended, or was of another kind.
     const bool press = std::exchange(session, g_dragSession) != g_dragSession || g_drag.kind != kind;
     if (press) g_drag = {.kind = kind, .id = id, .startY = pointer.y, .startX = pointer.x};
     g_drag.curX = pointer.x;

@@ -25,7 +25,6 @@ long long dayOf(const tm& t) {
     return timegm(&date) / 86400;
 }
 
-// Days from today to that day.
 long long daysTo(const tm& t) {
     tm now{};
     local(serviceNow(), now);

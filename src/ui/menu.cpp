@@ -106,8 +106,7 @@ Layout layoutMenu(Menu& m, int width) {
     return out;
 }
 
-// The wheel has already changed the offset of the whole menu. If there is a group under the mouse that is not at its
-// end, that is undone, and the group scrolls instead.
+// The wheel has already scrolled the whole menu. A group under the mouse that is not at its end scrolls instead of it.
 void wheelOverGroup(Menu& m, int width) {
     Layout layout = layoutMenu(m, width);
     for (Group& g : layout.groups) {
@@ -190,8 +189,7 @@ void paintBox(const RECT& row, int cy, bool on, bool lit) {
     if (on) icon(Ic::Check, left + 2 * g_dpi, top + 2 * g_dpi, 14 * g_dpi, WHITE);
 }
 
-// The highlight of a row fades in, but disappears immediately. Rows of a group move when it scrolls, so their place
-// can't identify them.
+// Fades in, but disappears immediately. Rows of a group move when it scrolls, so their key isn't made of their place.
 float highlight(const MenuItem& item, const Row& row, bool selected) {
     auto key =
         item.group ? ((unsigned long long)row.item << 32 | (row.item + 1)) ^ 0x3a5a1a4d5794a0ad : rectKey(row.rect);

@@ -10,7 +10,6 @@
 
 static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }
 
-// Begins fast and ends slowly.
 static float easeOut(float t) { return 1 - powf(1 - t, 4); }
 
 // ---- fading ----

@@ -112,7 +112,7 @@ bool anyDraftDirty() {
     return std::any_of(g_drafts.begin(), g_drafts.end(), [](const auto& entry) { return isDirty(entry.second); });
 }
 
-// Both work on a copy, because saving may close the dialog, which clears the drafts.
+// discardAll and saveAll work on a copy, because saving may close the dialog, which clears the drafts.
 static void discardAll() {
     for (auto& [key, d] : std::map(g_drafts))
         if (isDirty(d) && d.discard) d.discard();
