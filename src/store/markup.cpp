@@ -206,17 +206,17 @@ private:
         return true;
     }
 
-    // A backslash before a markup character makes it plain text, and is not shown itself. It is shown in paths such as
-    // C:\Users\_tmp, and as the arm in ¯\_(ツ)_/¯
+    // A backslash before a markup character makes that plain text, and is not shown itself; two are shown as one. But a
+    // single one is shown in paths such as C:\Users\_tmp, and as the arm in ¯\_(ツ)_/¯
     bool escape() {
         if (t[i] != L'\\') return false;
         size_t sign = std::min(t.find_first_not_of(L'\\', i), in_.end);
         const size_t slashes = sign - i, after = sign + 1 + (sign + 1 < in_.end && t[sign + 1] == t[sign]);
-        const bool hides = sign < in_.end && t[sign] && std::wcschr(L"*_~|`<>@#-", t[sign]);
+        const bool escapes = sign < in_.end && t[sign] && std::wcschr(L"*_~|`<>@#-", t[sign]);
         const auto letter = [&](size_t p) { return p < in_.end && iswalnum(wint_t(t[p])); };
         const bool path = i > in_.begin && letter(i - 1) && letter(after), arm = i > in_.begin && t[i - 1] == L'¯';
-        plain_.append(!hides || (slashes == 1 && (path || arm)) ? slashes : slashes / 2, L'\\'); // two are shown as one
-        if (hides && slashes % 2) plain_ += t[sign++];
+        plain_.append(!escapes || (slashes == 1 && (path || arm)) ? slashes : slashes / 2, L'\\');
+        if (escapes && slashes % 2) plain_ += t[sign++];
         i = sign;
         return true;
     }
@@ -269,14 +269,14 @@ private:
         size_t end = i;
         while (end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !endsAddress(end)) end++;
         // Punctuation after the address doesn't belong to it, except brackets that were opened in the address.
-        const auto more = [&](wchar_t a, wchar_t b) {
+        const auto surplus = [&](wchar_t a, wchar_t b) {
             const auto from = t.begin() + long(i), to = t.begin() + long(end);
             return std::count(from, to, a) - std::count(from, to, b);
         };
-        long round = more(L')', L'('), square = more(L']', L'[');
+        long extraRound = surplus(L')', L'('), extraSquare = surplus(L']', L'[');
         for (; std::wcschr(L".,;:!?'…“”„‘’«»‹›)]", t[end - 1]); end--) {
-            if (t[end - 1] == L')' && round-- <= 0) break;
-            if (t[end - 1] == L']' && square-- <= 0) break;
+            if (t[end - 1] == L')' && extraRound-- <= 0) break;
+            if (t[end - 1] == L']' && extraSquare-- <= 0) break;
         }
         std::wstring target = t.substr(i, end - i);
         run(withMarksShown(target), RtFlag::Link, end, 0, target);

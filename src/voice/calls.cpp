@@ -64,10 +64,10 @@ static void followRights(bool joins) {
     if (changed & Perm::Speak) g_rights.speak = perms & Perm::Speak;
     if (changed & Perm::ShareScreen) g_rights.stream = perms & Perm::ShareScreen;
 
-    const bool speak = g_rights.speak && !mutedByModerator(), spoke = g_voiceSpeak.exchange(speak) || joins;
-    if (speak != spoke) showSpeakNotice(speak);
-    const bool shared = std::exchange(g_voiceCanStream, g_rights.stream);
-    if (shared == g_voiceCanStream || joins) return;
+    const bool speak = g_rights.speak && !mutedByModerator(), couldSpeak = g_voiceSpeak.exchange(speak) || joins;
+    if (speak != couldSpeak) showSpeakNotice(speak);
+    const bool couldShare = std::exchange(g_voiceCanStream, g_rights.stream);
+    if (couldShare == g_voiceCanStream || joins) return;
     if (g_voiceCanStream) return toast(L"You can share your screen now", L"", GREEN, Ic::Monitor, 4500);
     if (!g_streaming) return;
     stopStream();
@@ -185,8 +185,8 @@ static void showAsMyCall(long long cid) {
 void joinVoice(long long cid, bool force) {
     // A new conversation has minus the person's id, until the service gives it one: perhaps since the click.
     if (cid < 0) cid = conversationFor(-cid);
-    const bool there = cid == g_myVoice; // perhaps while I am joining another room
-    if (!cid || (there && !pendingJoin()) || g_scr != Scr::Main || !onlineOrToast()) return;
+    const bool isMyCall = cid == g_myVoice; // perhaps while I am joining another room
+    if (!cid || (isMyCall && !pendingJoin()) || g_scr != Scr::Main || !onlineOrToast()) return;
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // its answer calls joinVoice again
     clickOnce();         // a double click must not send two requests

@@ -110,10 +110,10 @@ void updateCallersAfterReconnect(const std::map<long long, VoiceState>& before) 
         const Channel& c = channelOf(state.cid);
         const VoiceState& known = lookUp(before, uid);
         // Only a new call rings: one from the last connection has rung already, and may have been declined.
-        const bool calls = c.kind == CH_DM && c.peer == uid && (known.cid != state.cid || known.jt != state.jt);
+        const bool isNewCall = c.kind == CH_DM && c.peer == uid && (known.cid != state.cid || known.jt != state.jt);
         const bool answered = me.cid == state.cid && me.jt >= state.jt; // on another device
-        if (const auto waits = joinedAgo(state); calls && !answered && waits)
-            add({state.cid, uid, steadyMs() - *waits});
+        if (const auto waitedMs = joinedAgo(state); isNewCall && !answered && waitedMs)
+            add({state.cid, uid, steadyMs() - *waitedMs});
     }
     reviewRing();
 }
