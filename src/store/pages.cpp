@@ -90,6 +90,7 @@ long long pageWith(const ChanState& chan, long long mid) {
 
 bool coversMessage(const ChanState& chan, long long mid) {
     if (!chan.loaded || chan.refused) return false;
+    // Neither older than the loaded messages, nor newer.
     const bool below = !chan.more || (!chan.msgs.empty() && chan.msgs.front().mid <= mid);
     return below && (!chan.missingFrom || mid < chan.missingFrom);
 }

@@ -149,7 +149,7 @@ static long long g_leftOffline = 0; // the room that I left while offline: the s
 static void findOverdueJoins() {
     constexpr long long PATIENCE_MS = 10'000;
     if (!g_net.answers()) return; // time in which nothing is answered doesn't count
-    const long long answeredUpTo = steadyMs() - int(GetTickCount() - g_net.answeredUpTo());
+    const long long answeredUpTo = steadyMs() - int(GetTickCount() - g_net.answeredUpTo()); // from ticks
     for (Join& join : g_joins) join.isOverdue = answeredUpTo - join.askedAt > PATIENCE_MS;
 }
 
@@ -297,8 +297,8 @@ void leaveVoice() {
 }
 
 void localVoiceCleanup(bool chime) {
-    g_audio.stopCapture(); // first, because stopping a screen share that hangs takes time
-    if (g_streaming) g_caster.stop();
+    g_audio.stopCapture();            // first, because stopping a screen share that hangs takes time
+    if (g_streaming) g_caster.stop(); // not stopStream, which would also play a sound
     if (g_callState != CONNECTION_LOST) g_callState = OUTSIDE;
     g_streaming = g_stageFull = g_streamFs = false;
     g_myVoice = g_watching = 0;

@@ -78,7 +78,7 @@ private:
         const bool asked = caster.keyWanted.exchange(false);
         const DWORD now = GetTickCount();
         if (reading != ScreenReader::SAME) frames.outdate();
-        // `asked` means that a viewer has come, to whom everything is new.
+        // A frame is asked for if a viewer may see nothing yet: then everything is new.
         if (reading == ScreenReader::CHANGED || asked) pacer.noteMovement(now);
         viewersOutdated = viewersOutdated || asked || reading != ScreenReader::SAME;
 
