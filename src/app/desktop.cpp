@@ -22,8 +22,8 @@ void applyHotkeys() {
     for (int i = 0; i < 4; i++) {
         UnregisterHotKey(g_hwnd, FIRST_ID + i);
         int vk = g_prefs.bindVk[i];
-        bool serves = g_scr == Scr::Main && !(password && shortcutTypes(i));
-        g_bindOk[i] = !vk || (serves && RegisterHotKey(g_hwnd, FIRST_ID + i, g_prefs.bindMods[i] | MOD_NOREPEAT, vk));
+        bool isOn = g_scr == Scr::Main && !(password && shortcutTypes(i));
+        g_bindOk[i] = !vk || (isOn && RegisterHotKey(g_hwnd, FIRST_ID + i, g_prefs.bindMods[i] | MOD_NOREPEAT, vk));
     }
 }
 

@@ -84,9 +84,9 @@ static long long parentIn(const std::vector<Place>& places, long long cid) {
     return place == places.end() ? 0 : shownParent(*place);
 }
 
-// Returns the new order. `target`: the row below the place of the drop, or 0. A category takes its channels along, and
+// Returns the new order. `below`: the row below the place of the drop, or 0. A category takes its channels along, and
 // is never inserted between those of another one.
-static std::vector<Place> moveCategory(const std::vector<Place>& order, long long dragged, long long target) {
+static std::vector<Place> moveCategory(const std::vector<Place>& order, long long dragged, long long below) {
     std::vector<long long> categories;
     std::vector<Place> places;
     for (Place place : order) {
@@ -97,13 +97,13 @@ static std::vector<Place> moveCategory(const std::vector<Place>& order, long lon
         }
     }
     auto at = categories.end();
-    if (channelOf(target).kind == CH_CATEGORY) {
-        at = std::find(categories.begin(), categories.end(), target);
-    } else if (target && !parentIn(order, target)) {
+    if (channelOf(below).kind == CH_CATEGORY) {
+        at = std::find(categories.begin(), categories.end(), below);
+    } else if (below && !parentIn(order, below)) {
         at = categories.begin(); // channels without a category stand above all categories
-    } else if (target) {
-        at = std::find(categories.begin(), categories.end(), parentIn(order, target));
-        if (at != categories.end()) ++at; // after the category that the target belongs to
+    } else if (below) {
+        at = std::find(categories.begin(), categories.end(), parentIn(order, below));
+        if (at != categories.end()) ++at; // after the category of that channel
     }
     categories.insert(at, dragged);
 
@@ -116,15 +116,15 @@ static std::vector<Place> moveCategory(const std::vector<Place>& order, long lon
 }
 
 // The same for a channel. It joins the category in which it was dropped.
-static std::vector<Place> moveChannel(const std::vector<Place>& order, long long dragged, long long target) {
+static std::vector<Place> moveChannel(const std::vector<Place>& order, long long dragged, long long below) {
     std::vector<Place> places = order;
     const auto found = std::ranges::find(places, dragged, &Place::first);
     const Place old = found == places.end() ? Place() : *found;
     std::erase_if(places, [dragged](const Place& place) { return place.first == dragged; });
-    auto at = target ? std::ranges::find(places, target, &Place::first) : places.end();
+    auto at = below ? std::ranges::find(places, below, &Place::first) : places.end();
     long long parent = 0;
-    if (target && channelOf(target).kind != CH_CATEGORY) {
-        parent = parentIn(order, target);
+    if (below && channelOf(below).kind != CH_CATEGORY) {
+        parent = parentIn(order, below);
     } else {
         for (auto above = at; above != places.begin() && !parent;) { // the category to which this place belongs
             --above;

@@ -28,9 +28,9 @@ static bool isField(HWND control) {
 }
 
 KeyTarget keyTarget() {
-    constexpr int ALL = OV_MENU | OV_PICKER;
+    constexpr int TAKE_ALL_KEYS = OV_MENU | OV_PICKER;
     for (const Overlay* popup : g_overlays | std::views::reverse)
-        if (popup->kind & ALL || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
+        if (popup->kind & TAKE_ALL_KEYS || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
     const bool dialog = g_mo.kind != Mo::None;
     const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER); // a dialog keeps the keyboard
     const HWND field = moves ? g_f[g_focusField].hwnd : GetFocus();
@@ -95,6 +95,7 @@ static bool keepsTyping(unsigned at) {
 void keyTargetChanged(bool expected) {
     g_keyTargetChangedAt = GetTickCount();
     g_keysAtChange = g_keysPressed;
+    // While typing is being ignored, the user has not noticed the change before this one.
     g_changeExpected = expected && !keepsTyping(g_keyTargetChangedAt);
 }
 

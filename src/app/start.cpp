@@ -219,8 +219,8 @@ int runProgram(const std::vector<std::string>& args) {
     }
 
     HANDLE lock = CreateMutexW(nullptr, TRUE, L"Quorvel.SingleInstance");
-    bool done = GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock, byLink);
-    int status = done ? 0 : runClient(args, byLink);
+    bool ends = GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock, byLink);
+    int status = ends ? 0 : runClient(args, byLink);
     if (lock) CloseHandle(lock); // another start may be waiting for the end of this one
     return status;
 }

@@ -138,7 +138,7 @@ bool read(std::string account, Pkt& all) {
 } // namespace
 
 void fetchUnfinished() {
-    if (g_account == account()) return;
+    if (g_account == account()) return; // read already, before the connection was lost
     g_account.clear();
     g_fetched = std::make_shared<Pkt>();
     g_fetching = onDisk([account = account(), into = g_fetched] { return read(account, *into); });
@@ -148,7 +148,7 @@ void takeUnfinished() {
     if (!g_fetching.valid()) return;
     if (!g_fetching.get()) return; // the file is not overwritten, and saveUnfinished() tries again
     const std::vector<Rec> records = std::move(g_fetched->records);
-    if (!g_me.id) return;
+    if (!g_me.id) return; // the user has signed out since
     g_account = account();
     g_saved = nullptr;
     g_unrestored.clear();
@@ -165,8 +165,8 @@ static bool diskIsBusy() {
 
 static void saveNow() {
     static bool told = false;
-    const bool known = g_writing.valid() && !diskIsBusy(), refused = known && !g_writing.get(); // the last write
-    if (known && std::exchange(told, refused) < refused) // not again until a save has succeeded
+    const bool hasEnded = g_writing.valid() && !diskIsBusy(), refused = hasEnded && !g_writing.get(); // the last write
+    if (hasEnded && std::exchange(told, refused) < refused) // not again until a save has succeeded
         toastErr(L"What you have begun to write couldn't be saved. Is the disk full?");
     Work now; // stays empty if the user doesn't stay signed in here
     if (g_prefs.keep) now = {unsentRecords(), plUnfinished()};

@@ -211,7 +211,8 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     int nameW = beside, statusW = beside, top = row.top + px(status ? 4 : 11), live = row.top + px(13);
     NameLine name(uid, gid, offline);
     bool low = false;
-    // If they don't all fit, "LIVE" moves down to the custom status, or else the mark moves below the name.
+    // If they don't all fit, "LIVE" moves down to the custom status, or else the mark moves below the name. Without a
+    // status that line is free: then a tag moves there before it shortens the name.
     if (status && !name.fits(beside) && name.fits(whole)) {
         nameW = whole;
         top = row.top + px(3);

@@ -34,7 +34,7 @@ static void onHello(const Pkt& p) {
     g_gifsOn = p.g("gifs") == "1";
     g_gifKlipy = p.g("gifp") == "klipy";
     readUpdateFields(p);
-    if (g_scr == Scr::SignIn || g_scr == Scr::Register) requestCaptcha();
+    if (g_scr == Scr::SignIn || g_scr == Scr::Register) requestCaptcha(); // while offline it did nothing
 
     int country = countryByIso(p.g("cc"));
     if (country >= 0) g_regCountry = country;

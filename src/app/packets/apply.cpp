@@ -99,7 +99,7 @@ void conversationIdTold(long long cid) {
     if (!conversationGotId(cid)) return;
     g_channels[cid].req = 0; // the user has begun it, so there is no request to accept
     if (cid == g_selChan) loadNewest(cid);
-    resumePanels();
+    resumePanels(); // pins and search had to wait for the id
 }
 
 static void applyChannel(const Rec& rec) {

@@ -32,8 +32,8 @@ static void screenFrame(Pkt& p) {
 static void roundTrip(const std::string& sentAt) {
     if (sentAt.empty()) return;
     g_caster.ponged(DWORD(toI(sentAt)));
-    const DWORD left = DWORD(toI(sentAt)), ms = GetTickCount() - left;
-    if (ms < 60000) g_net.pingMs = int(ms), g_net.answeredPing = left;
+    const DWORD sentTick = DWORD(toI(sentAt)), ms = GetTickCount() - sentTick;
+    if (ms < 60000) g_net.pingMs = int(ms), g_net.answeredPing = sentTick;
 }
 
 bool packetFilter(Pkt& p) {

@@ -178,7 +178,7 @@ void memoryCleanup(bool aggressive) {
     if (aggressive) {
         forgetBackdrops();
         g_emojiCache.clear();
-        for (const auto& look : qv_cacheCleaners()) look();
+        for (const auto& clean : qv_cacheCleaners()) clean();
         InvalidateRect(nullptr, nullptr, FALSE); // so that everything is there when the user comes back
     }
     SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));

@@ -39,7 +39,7 @@ static void replaceRecords(const Pkt& p) {
 
 // `returns`: the main window has been open before, so the home view may be what the user had chosen.
 static void restoreSelection(long long gid, long long cid, bool returns) {
-    bool known = g_channels.count(cid) && channelOf(cid).kind != CH_VOICE;
+    bool known = g_channels.count(cid) && channelOf(cid).kind != CH_VOICE; // selecting a voice channel joins it
     std::vector<long long> guilds = orderedGuilds();
     if (cid && cid == g_voiceChat && g_channels.count(cid)) return openVoiceChat(cid);
     if (g_guilds.count(gid)) {

@@ -408,6 +408,7 @@ static void onOk(const Pkt& p, const std::wstring& text) {
 static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
     ModalState* dialog = askingDialog();
+    // Two-factor authentication may have been switched on elsewhere: from now on the dialog asks for a code.
     if (dialog && !request().records.empty() && request().records[0].count("code")) dialog->needCode = true;
     if (!dialog || !pageStillShows()) {
         toastErr(text);
@@ -436,11 +437,11 @@ static void selectRefused(const std::wstring& text) {
     const auto says = [&reason](const char* word) { return reason.find(word) != reason.npos; };
     const bool password = says("password"), code = says("code");
     const auto lacks = {"new pass", "short", "least", "character", "weak", "strong", "common"};
-    const bool fresh = !code && std::ranges::any_of(lacks, says);
+    const bool aboutNewOne = !code && std::ranges::any_of(lacks, says);
     int refused = -1;
     for (auto [slot, key] : fields)
         if (g_f[slot].shown && !request().g(key).empty() && holdsSent(slot, key))
-            if (refused < 0 || (password && !g_f[refused].password) || (fresh && slot == FIELD_NEW_PASSWORD))
+            if (refused < 0 || (password && !g_f[refused].password) || (aboutNewOne && slot == FIELD_NEW_PASSWORD))
                 refused = slot;
     if (refused < 0 || !userStillWaits()) return;
     const bool lacksCode = code && !password && request().records[0].count("code") && request().g("code").empty();
