@@ -36,7 +36,7 @@ void plMeasureBlock(PlBlock& block) {
         int count = plCountBlocks(block.node->body);
         block.segs.push_back({L"• " + std::to_wstring(count) + (count == 1 ? L" block" : L" blocks")});
     }
-    int width = px(block.hat() ? 44 : 40) + px(14) - px(SEG_GAP);
+    int width = px(block.hat() ? 44 : 40) + px(14) - px(SEG_GAP); // icon and margins; no gap after the last box
     for (const PlSeg& seg : block.segs) width += plSegW(seg) + px(SEG_GAP);
     block.width = std::max(width, px(block.hat() ? 150 : 80)) + (block.foldable ? px(CHEVRON_ROOM) : 0);
 }

@@ -119,6 +119,7 @@ bool compileAsPlugin(const std::string& code, Compiled& out) {
 }
 
 // Compiles the blocks inside an event like the selected one, because some conditions are not allowed in every event.
+// A command allows them all.
 bool compileAsBlocks(const std::string& code, Compiled& out) {
     std::string event = plOnOf(g_ped.selPath);
     if (event.empty() || event == "function" || event == "command") event = "command pasted__";

@@ -13,7 +13,7 @@ HWND g_plCodeWnd = nullptr;
 
 namespace {
 
-WNDPROC g_plCodeOld = nullptr;
+WNDPROC g_plCodeOld = nullptr; // the control's own window procedure
 
 LRESULT control(UINT msg, WPARAM wp = 0, LPARAM lp = 0) {
     return CallWindowProcW(g_plCodeOld, g_plCodeWnd, msg, wp, lp);
@@ -78,7 +78,7 @@ LRESULT CALLBACK plCodeProc(HWND, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_MOUSEWHEEL: return input(msg, wp, lp);
     case WM_VSCROLL:
     case WM_SETFOCUS:
-    case WM_KILLFOCUS: repaint(); break;
+    case WM_KILLFOCUS: repaint(); break; // the line numbers scroll, and the frame shows the focus
     case WM_PAINT:
         control(msg, wp, lp);
         paintControlEmoji(g_plCodeWnd, plCodeBackAt, true);

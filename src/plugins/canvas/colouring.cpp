@@ -33,6 +33,7 @@ bool isFillIn(std::wstring_view word) {
 }
 
 // A word behind a dot is a list's method, except in "user.name" and "set.KEY".
+// "text" is a top word only at the beginning of a line.
 PlSpan::Kind kindOfWord(std::wstring_view before, std::wstring_view word, bool beginsLine) {
     if (before.ends_with(L'.') && word != L"name" && !before.ends_with(L"set.")) return PlSpan::Member;
     if (TOP_WORDS.contains(word) && (beginsLine || word != L"text")) return PlSpan::TopWord;

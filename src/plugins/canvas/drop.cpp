@@ -69,7 +69,7 @@ static void plDrop(const PlSlot* slot, POINT corner, PlNode stack) {
     std::vector<PlNode>& list = plBranch(holder, slot->branch);
     auto at = list.begin() + std::clamp(slot->index, 0, (int)list.size());
     list.insert(at, std::make_move_iterator(stack.body.begin()), std::make_move_iterator(stack.body.end()));
-    if (holder.kind == "if" && slot->branch == PL_ELSE) holder.args["els"] = "1";
+    if (holder.kind == "if" && slot->branch == PL_ELSE) holder.args["els"] = "1"; // stays when it is emptied
 }
 
 static void addBlock(const PlSlot* slot, POINT corner, PlNode stack) {

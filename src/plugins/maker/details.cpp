@@ -86,6 +86,7 @@ const struct SettingType {
              {"roles", L"Role list", L"several roles to pick from", Ic::Tag},
              {"text", L"Text", L"words the admin types", Ic::Pencil}};
 
+// An unknown type is shown as the last one, a text.
 const SettingType& typeOf(const PlSet& setting) {
     return *std::find_if(TYPES, std::end(TYPES) - 1, [&](const SettingType& t) { return setting.type == t.type; });
 }

@@ -216,7 +216,7 @@ static void onTested(const Pkt& p) {
     g_ped.testData = p.g("data").empty() ? "{}" : p.g("data");
     g_ped.testStepCount = (int)toI(p.g("steps"));
     for (const Rec& step : p.records) {
-        if (rg(step, "k") != "t") continue;
+        if (rg(step, "k") != "t") continue; // the kind of record that tells a step
         g_ped.testSteps.push_back(step);
         if (PlPath at = plPathOf(rg(step, "at")); !at.empty()) g_ped.testLit.insert(at);
     }
@@ -291,7 +291,7 @@ static void refused(const std::string& ctx, const std::wstring& message) {
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message) {
     if (ctx == "command") return ok; // a command shows its effect by itself, a refusal has to be shown
     if (!ctx.starts_with("pl_")) return false;
-    if (ctx == "pl_storage_busy") toast(message, L"", C.textMuted, Ic::Folder, 2000);
+    if (ctx == "pl_storage_busy") toast(message, L"", C.textMuted, Ic::Folder, 2000); // answers no request
     else if (ok) succeeded(ctx, message);
     else refused(ctx, message);
     repaint();
@@ -310,8 +310,8 @@ void plStopWaiting() {
 }
 
 void plWaitInVain() {
-    if (!g_ped.heldSave || g_ped.saving) return;
-    g_ped.heldSave.reset(); // or the list of my plugins would still send it later
+    if (!g_ped.heldSave || g_ped.saving) return; // `saving` ends by itself when the list does not come in time
+    g_ped.heldSave.reset();                      // or the list of my plugins would still send it later
     g_plAfterSave = nullptr;
     toastErr(L"Quorvel didn't answer, so your plugin isn't saved yet.");
 }

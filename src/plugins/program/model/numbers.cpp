@@ -13,7 +13,7 @@ static double readNumber(const std::string& text, char** end) {
 
 bool plIsNum(const std::string& text) {
     if (text.empty() || text.size() > LONGEST_NUMBER) return false;
-    char first = text[text[0] == '-'];
+    char first = text[text[0] == '-']; // the one after a minus
     if (first < '0' || first > '9') return false;
     char* end = nullptr;
     readNumber(text, &end);

@@ -70,7 +70,7 @@ struct Lexer {
         const size_t next = out.toks.size();
         const bool behind = next > lineStart,
                    opens = behind && out.toks.back().kind == PlTok::Operator && out.toks.back().text == "{";
-        if (behind && text.empty()) return;
+        if (behind && text.empty()) return; // only above a statement, an empty "#" is a note
         PlNote& note = out.notes[behind && !opens ? lineStart : next];
         if (!note.text.empty()) note.text += '\n';
         note.text += text;
