@@ -96,12 +96,12 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     if (msg.pli) context = L"Plugin  \x2022  " + context; // its name may look like that of a person
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
     // A mention above the view counts as read although the user hasn't seen it: its notice stays until it is in view.
-    const auto news = [cid, mid = msg.mid, above = !isUnread(cid, msg.mid)]() mutable {
+    const auto holds = [cid, mid = msg.mid, above = !isUnread(cid, msg.mid)]() mutable {
         if (cid == g_selChan) above = mid < firstInView(cid);
         return above || isUnread(cid, mid);
     };
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
-              direct ? 0 : channel.gid, cid, false, news, msg.mid);
+              direct ? 0 : channel.gid, cid, false, holds, msg.mid);
 }
 
 // ---- messages that were written while I was away ----
@@ -216,10 +216,10 @@ void notifyFriendRequest(long long uid) {
     if (!asksToBeFriend(uid)) return void(g_toldAskers.erase(uid));
     if (!needName(uid) || !g_toldAskers.insert(uid).second || silenced(GAME_FRIENDS)) return;
     playSound();
-    const auto waits = [uid] { return asksToBeFriend(uid); };
-    toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000, waits);
+    const auto holds = [uid] { return asksToBeFriend(uid); };
+    toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000, holds);
     if (g_prefs.notify && !appActive())
-        deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false, waits);
+        deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false, holds);
 }
 
 void openChannel(long long cid, long long mid) {

@@ -127,11 +127,11 @@ void addPendingFile(const std::wstring& path) {
     attach(std::move(f));
 }
 
-static void tellElsewhere() { refuse(L"Can't attach that", L"Save it as a file on this computer first."); }
+static void refuseRemote() { refuse(L"Can't attach that", L"Save it as a file on this computer first."); }
 
 void addDroppedFiles(void* drop) {
     UINT count = DragQueryFileW(drop, 0xFFFFFFFF, nullptr, 0);
-    if (!count) tellElsewhere(); // only files that are not on this computer
+    if (!count) refuseRemote(); // only files that are not on this computer
     for (UINT i = 0; i < count; i++) {
         std::wstring path(DragQueryFileW(drop, i, nullptr, 0), L'\0');
         DragQueryFileW(drop, i, path.data(), UINT(path.size()) + 1);
@@ -175,6 +175,6 @@ bool pasteFiles() {
     const qv::Copied copied = qv::copiedByOthers();
     for (const std::wstring& path : copied.files) addPendingFile(path);
     if (copied.picture) pastePicture();
-    if (copied.elsewhere) tellElsewhere();
+    if (copied.elsewhere) refuseRemote();
     return copied.picture || copied.elsewhere || !copied.files.empty();
 }

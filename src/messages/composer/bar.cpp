@@ -55,10 +55,10 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     int x = r.left + px(48), end = r.right - px(252);
     txt(isolated(wname(peer)) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL],
         C.text);
-    std::wstring both = L"Accept to reply and get notified. Decline hides this chat.";
-    if (textSize(F[FONT_CAPTION], both) > end - x)
-        both.resize(both.find(L'.') + 1); // in a narrow window only the first sentence
-    txt(both, {x, r.top + px(33), end, r.top + px(51)}, F[FONT_CAPTION], C.textMuted);
+    std::wstring explanation = L"Accept to reply and get notified. Decline hides this chat.";
+    if (textSize(F[FONT_CAPTION], explanation) > end - x)
+        explanation.resize(explanation.find(L'.') + 1); // in a narrow window only the first sentence
+    txt(explanation, {x, r.top + px(33), end, r.top + px(51)}, F[FONT_CAPTION], C.textMuted);
     int top = r.top + px(14), bottom = top + px(36);
     button(
         {r.right - px(232), top, r.right - px(128), bottom}, L"Accept", BtnKind::Accent,
@@ -261,9 +261,10 @@ void gifButton(RECT r, long long cid, bool allowed) {
 }
 
 void sendButton(RECT r) {
-    bool something = !ftext(FIELD_COMPOSER).empty() || !g_pending.empty();
-    if (something) fillR(r, 12 * g_dpi, mix(C.accent, C.accentHover, hovT(r)));
-    icon(Ic::SendHorizontal, r.left + 11 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi, something ? C.onAccent : C.textMuted);
+    bool hasContent = !ftext(FIELD_COMPOSER).empty() || !g_pending.empty();
+    if (hasContent) fillR(r, 12 * g_dpi, mix(C.accent, C.accentHover, hovT(r)));
+    icon(Ic::SendHorizontal, r.left + 11 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi,
+         hasContent ? C.onAccent : C.textMuted);
     tip(r, L"Send");
     hit(r, sendComposer);
 }

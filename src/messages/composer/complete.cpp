@@ -27,11 +27,11 @@ const size_t MOST_MEMBERS = 8, MOST_EMOJI = 8, MOST_CHANNELS = 10, MOST_COMMANDS
 int g_dismissedAt = -1; // start of the word for which the user has pressed Escape, or -1
 
 // True if the text has only letters, digits and characters of `more`. Vowels and tones of many scripts have no width.
-bool allOf(const std::wstring& text, const wchar_t* more) {
+bool hasOnly(const std::wstring& text, const wchar_t* more) {
     return std::ranges::all_of(text, [=](wchar_t c) { return iswalnum(wint_t(c)) || !wcwidth(c) || wcschr(more, c); });
 }
 
-std::string small(std::wstring text) {
+std::string lowerCase(std::wstring text) {
     for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
     return U(text);
 }
@@ -51,7 +51,7 @@ void offerClosest(std::vector<AcItem> rows, size_t most) {
 // ---- "/" ----
 
 void offerCommands(long long gid, const std::wstring& query, bool typed) {
-    if (!allOf(query, L"_-")) return;
+    if (!hasOnly(query, L"_-")) return;
     const bool again = typed && query.empty() && g_plCmdsReq.erase(-gid);
     if (g_net.state == NET_UP && (g_plCmdsReq.insert(gid).second || again)) g_net.send(Pkt("pl_cmds").s("gid", gid));
     g_ac.title = L"Plugin commands";
@@ -79,7 +79,7 @@ struct Candidate {
 // Returns the text to search: the display name, which also decides the order, a zero, and the user name.
 std::string searchedIn(long long uid) {
     const std::wstring name = usernameOf(uid);
-    return name.empty() ? "" : small(wname(uid)) + '\0' + small(name);
+    return name.empty() ? "" : lowerCase(wname(uid)) + '\0' + lowerCase(name);
 }
 
 PeopleInOrder& peopleByDisplay() {
@@ -96,9 +96,9 @@ PeopleInOrder& peopleByDisplay() {
 // first few people, and all who have the same name as the last of these.
 class MemberSearch {
 public:
-    explicit MemberSearch(const std::wstring& query) : query(query), folded(small(query)) {}
+    explicit MemberSearch(const std::wstring& query) : query(query), folded(lowerCase(query)) {}
 
-    void look(const std::string& text, long long uid, const std::map<long long, Member>* among) {
+    void consider(const std::string& text, long long uid, const std::map<long long, Member>* among) {
         if (text.empty() || text.find(folded) == text.npos) return; // empty for a deleted account
         const std::string_view display(text.c_str()), username = std::string_view(text).substr(display.size() + 1);
         int score = username == folded             ? NAME_IS
@@ -142,9 +142,9 @@ private:
 std::vector<Candidate> findMembers(const Channel& c, const std::wstring& query) {
     MemberSearch search(query);
     if (c.kind == CH_DM)
-        for (long long uid : {c.peer, g_me.id}) search.look(searchedIn(uid), uid, nullptr);
+        for (long long uid : {c.peer, g_me.id}) search.consider(searchedIn(uid), uid, nullptr);
     else
-        for (const auto& [text, uid] : peopleByDisplay().now()) search.look(text, uid, &membersOf(c.gid));
+        for (const auto& [text, uid] : peopleByDisplay().now()) search.consider(text, uid, &membersOf(c.gid));
     std::vector<Candidate>& found = search.found;
     size_t shown = std::min(found.size(), MOST_MEMBERS);
     std::partial_sort(found.begin(), found.begin() + long(shown), found.end(),
@@ -184,7 +184,7 @@ void offerEveryone(long long cid, const std::wstring& query) {
 // ---- ":" and "#" ----
 
 void offerEmoji(const std::wstring& query) {
-    if (query.size() < 2 || !allOf(query, L"_")) return;
+    if (query.size() < 2 || !hasOnly(query, L"_")) return;
     for (int i : emojiMatches(U(query), MOST_EMOJI)) {
         const std::wstring name = W(EMOJIS[i].name) + L":"; // ":joy" is incomplete, so Enter inserts the emoji
         g_ac.rows.push_back({AcItem::Emoji, fitOf(name, query), i, L":" + name, L"", W(EMOJIS[i].emoji) + L" "});
@@ -194,11 +194,11 @@ void offerEmoji(const std::wstring& query) {
 
 void offerChannels(long long gid, const std::wstring& query) {
     std::vector<AcItem> rows;
-    const std::string folded = small(query);
+    const std::string folded = lowerCase(query);
     for (long long cid : orderedChannels(gid)) {
         const Channel& c = channelOf(cid);
         const std::wstring name = W(c.name);
-        if ((c.kind != CH_TEXT && c.kind != CH_VOICE) || small(name).find(folded) == std::string::npos) continue;
+        if ((c.kind != CH_TEXT && c.kind != CH_VOICE) || lowerCase(name).find(folded) == std::string::npos) continue;
         const wchar_t* detail = c.kind == CH_VOICE ? L"Voice channel" : L"";
         rows.push_back({AcItem::Channel, fitOf(name, query), cid, name, detail, L"#" + name + L" "});
     }
@@ -252,7 +252,7 @@ void acCompute() {
     std::wstring query = text.substr(start + 1, to - start - 1);
     wchar_t trigger = text[start];
     if (trigger == L'/' && start == 0 && c.kind != CH_DM) offerCommands(c.gid, query, typed);
-    if (trigger == L'@' && allOf(query, L"_.")) {
+    if (trigger == L'@' && hasOnly(query, L"_.")) {
         offerMembers(c, query);
         offerEveryone(g_selChan, query);
         g_ac.title = L"Mention";

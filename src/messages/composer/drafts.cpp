@@ -103,7 +103,7 @@ void unsentSignedIn() {
 // ---- the composer ----
 
 // Returns what the composer holds as a draft. Nothing if it is empty or an edit without a change.
-static std::optional<DraftText> begun() {
+static std::optional<DraftText> composerDraft() {
     DraftText t{{.cid = g_composerCid, .content = composerContent(), .replyTo = g_replyTo}};
     t.editing = g_editsLast ? MY_LAST : g_editing;
     if (t.editing) t.oldContent = g_editBegan;
@@ -116,7 +116,7 @@ static std::optional<DraftText> begun() {
 
 // An edit that is interrupted within its channel doesn't come back by itself.
 void parkComposer(bool leaves) {
-    if (auto t = begun()) t->interrupted = leaves || !t->editing, keepDraft(g_unsent, std::move(*t));
+    if (auto t = composerDraft()) t->interrupted = leaves || !t->editing, keepDraft(g_unsent, std::move(*t));
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
@@ -262,7 +262,7 @@ void returnToDrafts(Text text, Returned why) {
 }
 
 static bool waitsAsDraft(long long cid) {
-    return std::ranges::count(g_unsent, cid, &Text::cid) || (cid == g_composerCid && begun());
+    return std::ranges::count(g_unsent, cid, &Text::cid) || (cid == g_composerCid && composerDraft());
 }
 
 // Names the channels, because the user may have opened another one since.
@@ -319,14 +319,14 @@ void messageIsGone(long long mid) {
     if (mid == g_editing) parkComposer();
     bool answered = g_replyTo == mid;
     if (answered) g_replyTo = 0;
-    const auto look = [&](Text& t) {
+    const auto detach = [&](Text& t) {
         t.messageDeleted |= t.editing == mid;
         if (t.replyTo != mid || t.state != Text::QUEUED) return; // else the service decides about the reply
         t.replyTo = 0;
         answered = true;
     };
-    forAllUnsent(look);
-    look(g_up.text);
+    forAllUnsent(detach);
+    detach(g_up.text);
     if (answered) tellNoReply();
 }
 
@@ -434,7 +434,7 @@ std::vector<Rec> unsentRecords() {
     std::vector<Rec> all;
     std::deque<DraftText> drafts = g_unsent;
     std::deque<Text> outbox = g_outbox;
-    if (auto t = begun()) keepDraft(drafts, std::move(*t));
+    if (auto t = composerDraft()) keepDraft(drafts, std::move(*t));
     if (g_up.active) outbox.push_front(g_up.text);
     for (Text& t : outbox) takeUnfinishedEdit(t, drafts);
     for (const DraftText& t : drafts)

@@ -236,10 +236,10 @@ void sawPage(long long cid) {
 
 void sawNoPage(long long cid) {
     if (cid == g_selChan) g_editsLast = false; // the message to edit won't come
-    const bool begins = cid < 0;
-    const Returned why = begins ? Returned::Refused : Returned::Perhaps;
+    const bool isNewConversation = cid < 0;
+    const Returned why = isNewConversation ? Returned::Refused : Returned::Perhaps;
     for (auto t = g_outbox.begin(); t != g_outbox.end();)
-        t = t->cid == cid && (begins || t->inDoubt) ? giveBack(t, why) : t + 1;
+        t = t->cid == cid && (isNewConversation || t->inDoubt) ? giveBack(t, why) : t + 1;
 }
 
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {

@@ -127,7 +127,7 @@ void uploadFileSeen(const SeenFile& seen) {
         uploadNext();
 }
 
-static void forgetFile() {
+static void resetFile() {
     g_up.askingKept = g_up.resumed = false;
     g_up.sent = g_up.acked = 0;
     g_up.unanswered.clear();
@@ -140,7 +140,7 @@ static void forgetFile() {
 static void restartFile() {
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     if (g_up.askingKept && g_up.partialFiles == UploadJob::UNKNOWN) g_up.partialFiles = UploadJob::UNANSWERED;
-    forgetFile();
+    resetFile();
     uploadNext();
 }
 
@@ -252,7 +252,7 @@ void uploadDone(const std::string& fid) {
     g_up.index++;
     g_up.losses = 0;
     g_up.misread = false;
-    forgetFile();
+    resetFile();
     uploadNext();
     repaint();
 }

@@ -24,12 +24,12 @@ Pkt storedReaction(long long mid, const std::string& emoji) {
     return Pkt("react").s("mid", mid).s("emoji", emoji).s("on", on ? 1 : 0);
 }
 
-std::map<long long, std::set<std::string>> g_asked; // reactions that I have changed in this run, by message
+std::map<long long, std::set<std::string>> g_reacted; // reactions that I have changed in this run, by message
 
 // Returns the message's reactions, with my own as I have changed them, even if the service hasn't answered yet.
 std::vector<Reaction> shownReactions(const Msg& msg) {
     std::vector<Reaction> all = msg.rx;
-    for (const std::string& emoji : lookUp(g_asked, msg.mid)) {
+    for (const std::string& emoji : lookUp(g_reacted, msg.mid)) {
         auto chip = std::ranges::find(all, emoji, &Reaction::emoji);
         if (chip == all.end()) chip = all.insert(chip, {emoji, {}});
         std::erase(chip->users, g_me.id);
@@ -99,7 +99,7 @@ int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interac
 
 void react(long long mid, const std::string& emoji) {
     if (!onlineOrToast()) return;
-    g_asked[mid].insert(emoji);
+    g_reacted[mid].insert(emoji);
     auto stored = [mid, emoji] { return storedReaction(mid, emoji); };
     sendWhole(stored, stored().s("on", latest(stored()).g("on") == "1" ? 0 : 1));
 }

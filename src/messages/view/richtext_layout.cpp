@@ -266,7 +266,7 @@ private:
         beginLine();
     }
 
-    void raise(int h, int asc) {
+    void growLine(int h, int asc) {
         lineH = std::max(lineH, h);
         ascent = std::max(ascent, asc);
         descent = std::max(descent, h - asc);
@@ -352,7 +352,7 @@ private:
     // Adds a part of the run to the line. `join`: to the last piece, if both look the same.
     void place(size_t from, size_t to, int w, bool join) {
         const qv::Font& f = face(run->flags);
-        raise(f.height, f.ascent);
+        growLine(f.height, f.ascent);
         RtPiece piece = newPiece(from, to);
         if (join && out->pieces.size() > lineStart) {
             RtPiece& last = out->pieces.back();
