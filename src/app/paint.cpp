@@ -109,7 +109,7 @@ void paintScreen(bool covered) {
 
 // Paints the dialog on hold under a question or the terms. It is visible, but none of its controls react.
 void paintHeldDialog() {
-    ModalState open = std::move(g_mo);
+    ModalState open = std::move(g_mo); // painters only know g_mo
     g_mo = g_moStack.back();
     size_t onHold = g_moStack.size(), regions = g_mainCtx.hits.size();
     g_fieldsHidden = true;

@@ -48,7 +48,7 @@ std::wstring fileOf(const std::string& account) { return L"drafts " + W(account)
 // ---- pasted pictures and voice messages ----
 // They lie in a temporary folder that is deleted after this run. So an encrypted copy of each is kept beside the texts.
 
-// Names the copy after the two folders above the file, which stand for the run and the file. restoreFile() needs both.
+// Names the copy after the two folders above the file, which stand for the run and the file.
 std::wstring copyOf(const std::string& account, const std::filesystem::path& path) {
     const std::filesystem::path folder = path.parent_path(), run = folder.parent_path();
     return L"drafts " + W(account + " " + run.filename().string() + " " + folder.filename().string()) + L".dat";
@@ -82,7 +82,8 @@ void deleteCopiesExcept(const std::set<std::wstring>& copies, const std::string&
     FindClose(search);
 }
 
-// Writes the copy into the temporary folder of this run, and changes `path` to that file.
+// Writes the copy into the temporary folder of this run, and changes `path` to that file. The last two folders keep
+// their names, so copyOf() still finds the copy.
 bool restoreFile(const std::string& account, std::string& path) {
     const std::optional<std::string> bytes = loadSecret(copyOf(account, path));
     const std::string tempDir = qv::tempDir();

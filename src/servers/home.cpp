@@ -300,7 +300,7 @@ void friendCard(int x, int y, int w, long long uid) {
     int tx = x + px(72), nameW = std::min(textSize(F[FONT_BODY_STRONG], name), w - px(voice.stream ? 230 : 180));
     txt(name, {tx, y + px(15), tx + nameW, y + px(37)}, F[FONT_BODY_STRONG], C.text);
     if (voice.stream) badge(x + px(80) + nameW, y + px(18), L"LIVE", RED);
-    bool inCall = channelOf(voice.cid).kind == CH_DM;
+    bool inCall = channelOf(voice.cid).kind == CH_DM; // only the colour of the line below the name tells it
     txt(cardLine(uid, state), {tx, y + px(38), x + w - px(128), y + px(56)}, F[FONT_CAPTION],
         inCall ? ink(GREEN) : C.textMuted);
     cardButtons({x + w - px(52), y + px(18)}, uid, state);

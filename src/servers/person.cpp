@@ -162,6 +162,7 @@ void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
         const Role& role = roleOf(roles[i]);
         bool glyph = guildOf(gid).boosted && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
         int before = px(22) + (glyph ? px(18) : 0);
+        // The last line needs room for the number of roles that don't fit.
         const std::wstring rest = L"+" + std::to_wstring(roles.size() - i);
         const int restW = i + 1 < roles.size() ? px(6) + textSize(F[FONT_SMALL], rest) : 0;
         int w = std::min(textSize(F[FONT_SMALL], W(role.name)) + px(8) + before, box.w - restW);

@@ -76,7 +76,7 @@ static void onNeedSecondFactor(const Pkt& p) {
 
 static void onCodeSent(const Pkt& p) {
     std::string ctx = p.g("ctx");
-    if (ctx != "change_email" && !onSameScreen()) return;
+    if (ctx != "change_email" && !onSameScreen()) return; // the user has gone on to another form
     if (ctx == "verify") {
         g_formErr.clear();
         g_formInfo = L"We sent a new code to " + W(g_verifyEmail) + L".";
@@ -140,7 +140,7 @@ static void onAuthOk(const Pkt& p) {
 // ---- maintenance ----
 
 static long long fromNow(long long seconds) {
-    const long long FAR_OFF = 1000000000000;
+    const long long FAR_OFF = 1000000000000; // the sum must not overflow, whatever the service sends
     return time(nullptr) + std::clamp<long long>(seconds, 0, FAR_OFF);
 }
 
@@ -152,12 +152,13 @@ static void announceMaintenance() {
     toast(L"Maintenance " + fmtWhen(g_mt.startsAt), text, AMBER, Ic::Wrench, 9000);
 }
 
+// The main window stays open until the service refuses a request: see noMaintenance().
 static void maintenanceBegan(bool news) {
     if (g_mt.exempt) {
         if (news)
             toast(L"Maintenance is on", L"You can keep using Quorvel because you're on the exception list.", C.accent,
                   Ic::Wrench, 8000);
-    } else if (g_scr != Scr::Main && g_scr != Scr::Maintenance && !g_mt.bypass) { // Main: until a request is refused
+    } else if (g_scr != Scr::Main && g_scr != Scr::Maintenance && !g_mt.bypass) {
         goScreen(Scr::Maintenance);
     }
 }

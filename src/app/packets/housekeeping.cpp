@@ -48,6 +48,7 @@ static void keepPlaceholder(Dl& dl) {
 
 // Frees downloads that are neither visible nor in use, except those of the last `sparedMs`.
 static void trimDownloads(uint32_t sparedMs, uint32_t now) {
+    // Of small pictures, such as avatars, 400 stay. With more than 800 downloads no more placeholders are kept.
     const size_t LIGHT = size_t((48 << 10) * qv_screenScale() * qv_screenScale()), LIGHT_KEPT = 400, MOST = 800;
     const auto isSmall = [&](const Dl& dl) { return weightOf(dl) && weightOf(dl) <= LIGHT; }; // a placeholder weighs 0
     auto small = size_t(std::ranges::count_if(g_dl, isSmall, &decltype(g_dl)::value_type::second));

@@ -160,7 +160,7 @@ void historyRefused(long long cid) {
     else chan.askedAt = GetTickCount(); // as after a page that does not come: it is asked for again after a while
     if (!chan.loaded) {
         chan.loaded = chan.refused = true;
-        chan.more = canIn(cid, Perm::ReadHistory);
+        chan.more = canIn(cid, Perm::ReadHistory); // without this right nothing older can be loaded
     }
     sawNoPage(cid);
     sawMissed(cid);

@@ -111,6 +111,7 @@ static void okPassword(const Pkt&, const std::wstring& text) {
 
 static void okProfile(const Pkt& p, const std::wstring& text) {
     Rec now = p.records.front();
+    // Fields that the answer leaves out are as they were sent.
     if (!request().records.empty()) now.insert(request().records[0].begin(), request().records[0].end());
     g_me.bio = rg(now, "bio");
     g_me.pronouns = rg(now, "pronouns");
@@ -139,10 +140,11 @@ static void okNewGuild(const Pkt& p) {
 static void okNewChannel(const Pkt& p) {
     const long long cid = toI(p.g("cid"));
     const bool shows = opensNew(Mo::CreateChannel, W(channelOf(cid).name), p);
-    if (shows && p.g("type") == "text") selectChannel(cid);
+    if (shows && p.g("type") == "text") selectChannel(cid); // which would join a voice channel
     else if (shows) g_collapsed.erase(channelOf(cid).parent), scrollToRow(SCROLL_SIDEBAR, cid);
 }
 
+// In the channel settings a success is told by a notice. Only errors stand on the page.
 static void okChannel(const Pkt&, const std::wstring& text) {
     const ModalState* settings = askingDialog();
     const bool open = settings && settings->kind == Mo::ChannelSettings;
