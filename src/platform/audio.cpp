@@ -22,17 +22,17 @@ public:
         heard += ms;
         const double took = now - evenSince, ahead = heard - took; // only late sound comes faster than speech
         // For how long some of this sound has waited. The first sound may take long.
-        const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since);
-        if (strain >= pause) return halted(now);
+        const double waited = std::max(ahead, std::exchange(first, false) ? 0 : since);
+        if (waited >= limit) return giveUp(now);
         if (took >= EVEN_MS) {
             if (ahead < took) late = 0; // it comes about as fast as it is spoken, so no more is waiting
             measureFrom(now);
         }
-        if (strain > pause / 2) strainedAt = now;
-        if (now - strainedAt < STEADY_MS) return true;
+        if (waited > limit / 2) nearlyTooLongAt = now;
+        if (now - nearlyTooLongAt < STEADY_MS) return true;
         // The sound comes evenly, so a shorter wait is enough to show that something is wrong.
-        pause = std::max(pause / 2, SHORTEST_MS);
-        strainedAt = now;
+        limit = std::max(limit / 2, SHORTEST_MS);
+        nearlyTooLongAt = now;
         return true;
     }
 
@@ -50,16 +50,16 @@ private:
         evenSince = now;
         heard = 0;
     }
-    bool halted(double now) {
+    bool giveUp(double now) {
         // If that happens again soon, this device may always bring so much at a time, so more is allowed.
-        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS);
-        haltedAt = strainedAt = now;
+        if (now - tooLongAt < STEADY_MS) limit = std::min(limit * 2, LONGEST_MS);
+        tooLongAt = nearlyTooLongAt = now;
         return false;
     }
 
     double last = clock(), late = 0, evenSince = last, heard = 0; // heard: milliseconds of sound since evenSince
     bool first = true;
-    double pause = SHORTEST_MS, haltedAt = 0, strainedAt = 0; // pause: for how long sound may have waited
+    double limit = SHORTEST_MS, tooLongAt = 0, nearlyTooLongAt = 0; // limit: for how long sound may have waited
 };
 
 } // namespace

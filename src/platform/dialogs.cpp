@@ -120,7 +120,7 @@ Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
 std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     if (qvs().quit) return {}; // the client is closing
     const QvQuestion q = questionOf(ofn, save);
-    const QvInputPause window;
+    const QvInputPause noInput;
     const auto askPortal = [&] {
         return answerOf(ofn->hwndOwner, 0, [&](const auto& wanted) { return qv_askPortal(q, wanted); });
     };

@@ -297,7 +297,7 @@ static int askOnDesktop(const std::string& message, const std::string& title, bo
 int MessageBoxW(HWND owner, const wchar_t* text, const wchar_t* caption, UINT type) {
     SDL_Window* over = qv_alive(owner) ? qv_top(owner)->sdlWindow : nullptr;
     const std::string message = qv::utf8(text ? text : L""), title = qv::utf8(caption ? caption : L"Quorvel");
-    const QvInputPause window;
+    const QvInputPause noInput;
     if (const int answer = over ? 0 : askOnDesktop(message, title, type & MB_YESNO)) return answer;
     if (!(type & MB_YESNO)) {
         Uint32 kind = type & MB_ICONERROR ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_INFORMATION;

@@ -154,15 +154,15 @@ static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Typing typing =
     if (e.numbersOnly) std::erase_if(text, [](wchar_t c) { return c < L'0' || c > L'9'; });
     const size_t given = text.size();
     cutTo(text, e.limit - (e.length() - count));
-    const bool whole = text.size() == given;
-    if (text.empty() && !count) return whole;
+    const bool allFits = text.size() == given;
+    if (text.empty() && !count) return allFits;
     if (undoable) pushUndo(e, typing, text);
     e.redo.clear();
     editMoveRuns(e, start, count, int(text.size()));
     e.text.replace(size_t(start), size_t(count), text);
     e.anchor = e.caret = start + int(text.size());
     changed(w);
-    return whole;
+    return allFits;
 }
 
 static void setText(QvWnd* w, const std::wstring& text) {
@@ -211,14 +211,14 @@ static void paste(QvWnd* w) {
 
 // --- Taking a letter back ---------------------------------------------------------------------------------------
 
-static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.runs, e.typing, e.undo, e.redo); }
+static auto typingState(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.runs, e.typing, e.undo, e.redo); }
 
-EditSnapshot editSnapshot(QvWnd* w) { return whole(*w->edit); }
+EditSnapshot editSnapshot(QvWnd* w) { return typingState(*w->edit); }
 
 void editRestore(QvWnd* w, const EditSnapshot& snapshot) {
     Edit& e = *w->edit;
     moveRuns(e, std::get<0>(snapshot));
-    whole(e) = snapshot;
+    typingState(e) = snapshot;
     changed(w);
 }
 
@@ -285,7 +285,7 @@ static int lineEnd(QvWnd* w) {
 
 static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     const Edit& e = *w->edit;
-    const bool whole = !e.multiLine || control, right = key == VK_RIGHT;
+    const bool inWholeText = !e.multiLine || control, right = key == VK_RIGHT;
     int to = 0;
     switch (key) {
     case VK_LEFT:
@@ -298,8 +298,8 @@ static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     case VK_DOWN: to = e.multiLine ? linesAway(w, 1) : e.length(); break;
     case VK_PRIOR: to = e.multiLine ? linesAway(w, -pageOf(w)) : 0; break;
     case VK_NEXT: to = e.multiLine ? linesAway(w, pageOf(w)) : e.length(); break;
-    case VK_HOME: to = whole ? 0 : editLine(w, editLineOf(w, e.caret)).start; break;
-    case VK_END: to = whole ? e.length() : lineEnd(w); break;
+    case VK_HOME: to = inWholeText ? 0 : editLine(w, editLineOf(w, e.caret)).start; break;
+    case VK_END: to = inWholeText ? e.length() : lineEnd(w); break;
     default: return false;
     }
     moveCaret(w, to, shift);

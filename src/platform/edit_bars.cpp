@@ -62,7 +62,7 @@ void editPaintBars(QvWnd* w, HDC dc) {
     }
 }
 
-static bool take(QvWnd* w, POINT at) {
+static bool grab(QvWnd* w, POINT at) {
     Edit& e = *w->edit;
     e.heldBar = barAt(w, at);
     if (e.heldBar == Bar::none) return false;
@@ -84,7 +84,7 @@ static void drag(QvWnd* w, POINT at) {
 
 bool editBarMouse(QvWnd* w, UINT msg, POINT at) {
     const bool press = msg == WM_LBUTTONDOWN || msg == WM_LBUTTONDBLCLK;
-    if (press ? !take(w, at) : w->edit->heldBar == Bar::none) return false;
+    if (press ? !grab(w, at) : w->edit->heldBar == Bar::none) return false;
     InvalidateRect(w, nullptr, FALSE);
     if (msg == WM_LBUTTONUP) {
         w->edit->heldBar = Bar::none;

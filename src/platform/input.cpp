@@ -92,11 +92,12 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     if (down && !qv_isModifier(e.keysym)) qv_endWord();
     if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
     if (!top || !vk) return;
-    const bool writes = qv_talkTypes(e.keysym); // then talk.cpp decides when the key counts as held
+    const bool talksOrTypes = qv_talkTypes(e.keysym); // then talk.cpp decides when the key counts as held
     const int moves = keypadMove(e.keysym);
     static int heldAs[256] = {}; // by virtual key: what it was when pressed, as Shift or NumLock may change meanwhile
     if (down && !repeat) heldAs[vk] = moves ? moves : vk;
-    s.keys[sided] = s.keys[vk] = s.keys[heldAs[vk]] = down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
+    s.keys[sided] = s.keys[vk] = s.keys[heldAs[vk]] =
+        down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !talksOrTypes;
 
     // On the keypad, a shortcut may have been chosen with NumLock or without.
     if (down && !altGrWrites(e.keysym) && (postHotKey(vk, mods, repeat) || postHotKey(moves, mods, repeat))) {
@@ -361,21 +362,21 @@ static bool staysOut(const SDL_Event& e) {
     const bool closes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_CLOSE;
     const bool comes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
     uint32_t held = qvs().held.buttons;
-    const bool begins = qv_isNewInput(e, &held), escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
-    const bool leaves = closes || escapes || (e.type == SDL_MOUSEBUTTONUP && begins);
-    if (comes || leaves) dialog.seen |= qv_showDialog(dialog.owner, dialog.pid);
+    const bool isNew = qv_isNewInput(e, &held), escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
+    const bool withdraws = closes || escapes || (e.type == SDL_MOUSEBUTTONUP && isNew);
+    if (comes || withdraws) dialog.seen |= qv_showDialog(dialog.owner, dialog.pid);
     if (!dialog.seen) {
         // For how long the user has been at our window and seen no dialog.
-        const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.owner->gotFocusAt);
+        const DWORD waited = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.owner->gotFocusAt);
         // The portal may show a Wayland window, of which the X server knows nothing. Some dialogs take long to appear;
         // once our window gets the keyboard back, it may cover the dialog.
-        const bool slow = int(dialog.owner->gotFocusAt - dialog.since) <= 0 && here < 5 * PATIENCE_MS;
+        const bool slow = int(dialog.owner->gotFocusAt - dialog.since) <= 0 && waited < 5 * PATIENCE_MS;
         const bool mayShow =
             !dialog.pid && getenv("WAYLAND_DISPLAY") && (slow || GetForegroundWindow() != dialog.owner);
-        if (leaves && here > PATIENCE_MS && !mayShow) dialog.owner = nullptr;
+        if (withdraws && waited > PATIENCE_MS && !mayShow) dialog.owner = nullptr;
         if (e.type == SDL_TEXTINPUT || (e.type == SDL_KEYDOWN && !escapes)) return false;
     }
-    return closes || e.type == SDL_MOUSEMOTION || begins;
+    return closes || e.type == SDL_MOUSEMOTION || isNew;
 }
 
 void qv_translate(const SDL_Event& e) {
