@@ -232,7 +232,7 @@ int paintFileStrip(const RECT& box, int top) {
     const RECT r{box.left, top - px(16) - seen * ROW, box.right, top - px(8)};
     fillR(r, 13 * g_dpi, C.nav);
     strokeR(r, 13 * g_dpi, C.alt);
-    static int shown = 0;
+    static int shown = 0; // number of files in the last frame: scrolls to those that were added since
     if (std::exchange(shown, count) < count) g_scroll[AREA] = g_scrollTo[AREA] = float(rows * ROW);
     scrollArea(r, AREA, (rows - seen) * ROW);
     const Clip clip(r);

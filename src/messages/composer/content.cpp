@@ -26,7 +26,7 @@ void showContent(const std::wstring& content) {
             links.push_back({.start = start, .end = int(text.size()), .thing = id});
             i += length;
         } else {
-            if (content[i] == L'\n') text += L'\r';
+            if (content[i] == L'\n') text += L'\r'; // lines of the field end with both
             text += content[i++];
         }
     }

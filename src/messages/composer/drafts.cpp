@@ -181,7 +181,8 @@ void letEditsWait(long long cid) {
 
 void composerFollows() {
     if (g_composerCid == g_selChan) return;
-    if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // menus, pickers and searches were for the old channel
+    // Menus, pickers and searches were for the old channel, unless they belong to a dialog.
+    if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED);
     leaveVoiceMessage();
     parkComposer(true);
     const bool openedByProgram = g_composerCid && !g_channels.count(g_composerCid); // the old one is gone
@@ -244,6 +245,7 @@ void returnToDrafts(Text text, Returned why) {
         return;
     }
     const bool isTold = why == Returned::Silently || why == Returned::NeverSent; // by another notice
+    // A user who has cancelled the text or seen its refusal only needs to know where it is, if another channel is open.
     if (why == Returned::NotSent || why == Returned::Perhaps || (!isTold && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;

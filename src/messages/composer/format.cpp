@@ -50,6 +50,7 @@ void composerWrap(const std::wstring& before, const std::wstring& after, bool pe
         }
         replaceRange(from, to, out);
     } else {
+        // A selection that has this markup already loses it.
         size_t stars = 0; // an even number of stars means bold, not italic
         while (stars < from && text[from - 1 - stars] == L'*') stars++;
         bool wrapped = from >= before.size() && text.compare(from - before.size(), before.size(), before) == 0 &&

@@ -239,6 +239,7 @@ void uploadAck(const std::string& fid, long long got) {
     const uint32_t now = g_up.answeredAt = GetTickCount();
     const uint32_t sentAt = g_up.unanswered.empty() ? now : g_up.unanswered.front().sentAt;
     const size_t pieces = std::erase_if(g_up.unanswered, [got](const UploadJob::Piece& p) { return p.end <= got; });
+    // Only the answer to a single piece tells how long it took.
     if (pieces == 1) g_uploadPace.answered(size_t(got - g_up.acked), now - sentAt);
     g_up.rareAnswers = pieces > 1;
     g_up.acked = got;
@@ -285,7 +286,8 @@ void uploadResume() {
     askKeptBytes();
 }
 
-// A late answer may belong to a file that was given up long ago.
+// A late answer may belong to a file that was given up long ago. An answer to an unknown request counts for this
+// upload.
 bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);

@@ -474,7 +474,7 @@ long long messageInView(long long cid) {
 ChanState keptInView(long long cid) {
     if (g_list.cid != cid || !chanStateOf(cid).loaded || chanStateOf(cid).msgs.empty()) return {};
     ChanState chan = std::move(g_chan[cid]);
-    chan.loading = false;
+    chan.loading = false; // a pending request was lost with the connection
     markForReload(chan);
     return chan;
 }

@@ -56,7 +56,7 @@ int pieceCharX(const RtPiece& piece, int n) {
     std::vector<int> ends(text.size());
     SelectObject(measureDC(), font);
     GetTextExtentExPointW(measureDC(), text.c_str(), int(text.size()), 0, nullptr, ends.data(), nullptr);
-    int x = ends[text.find(piece.text) + size_t(n) - 1];
+    int x = ends[text.find(piece.text) + size_t(n) - 1]; // pieceAlone() may have put marks in front
     return piece.level % 2 ? piece.w - x : x;
 }
 
@@ -216,7 +216,7 @@ private:
     void arrange(size_t first, int left, int right) {
         auto& all = out->pieces;
         auto plain = [](const RtPiece& p) { return !p.level && !p.leftward; };
-        if (all[first].x == left && std::all_of(all.begin() + long(first), all.end(), plain)) return;
+        if (all[first].x == left && std::all_of(all.begin() + long(first), all.end(), plain)) return; // in order
         const bool leftward = all[first].leftward;
         if (all.back().level % 2 != leftward) endWithBlanks();
         std::vector<uint8_t> levels;

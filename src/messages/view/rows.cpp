@@ -86,7 +86,7 @@ public:
 
     void paint() {
         const size_t regions = g_ctx->hits.size();
-        hit(r);
+        hit(r); // for a right click beside the text
         background();
         cy = row.top + px(row.header ? 16 : 3);
         arrival();

@@ -159,6 +159,7 @@ static std::wstring selectedOf(const Msg& msg) {
         if (p.spoiler >= 0 && !g_revealed.count(spoilerKey(msg.mid, p.spoiler))) continue;
         // Copies the user name, because the display name is not unique: pasted, it may mention another person.
         const std::wstring name = p.flags & RtFlag::Mention && p.id ? usernameOf(p.id) : L"";
+        // A mention of several pieces is copied only once.
         const RtPiece* before = i ? &msg.layout->pieces[i - 1] : nullptr;
         const bool goesOn = before && before->flags & RtFlag::Mention && before->id == p.id && text.ends_with(name);
         if (name.empty()) text += p.text.substr(size_t(from), size_t(to - from));
