@@ -136,7 +136,6 @@ static std::vector<Place> moveChannel(const std::vector<Place>& order, long long
     return places;
 }
 
-// `below`: the row below the place of the drop, or 0.
 static void dropChannel(long long dragged, long long below) {
     if (!g_channels.count(dragged) || !onlineOrToast()) return;
     const long long gid = channelOf(dragged).gid;

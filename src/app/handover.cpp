@@ -128,8 +128,8 @@ static void tellSpeakerTrouble(DeviceTrouble trouble) {
               holds);
 }
 
-// Sends a recording that is too long if the user is looking at the window. Otherwise it may have been forgotten, and
-// becomes a draft. Returns the text of the notice.
+// Sends a recording that is too long if the user is looking at the window. Otherwise makes a draft of it, because the
+// user may have forgotten the microphone. Returns the text of the notice.
 static const wchar_t* endLongRecording() {
     if (appActive() && !qv::keyboardIsTaken())
         return finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.";

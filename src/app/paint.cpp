@@ -60,8 +60,7 @@ int paintConnectionBanner() {
 void warnOfMaintenance() {
     if (g_mt.phase != MAINT_PLANNED) return;
     long long left = g_mt.startsAt - time(nullptr);
-    // In minutes, like `warned`; 99: no notice is due.
-    int step = left < 61 ? 1 : left < 301 ? 5 : left < 901 ? 15 : 99;
+    int step = left < 61 ? 1 : left < 301 ? 5 : left < 901 ? 15 : 99; // in minutes; 99: not due yet
     if (step >= g_mt.warned) return;
     g_mt.warned = step;
     if (step > 98) return;

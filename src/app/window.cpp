@@ -112,7 +112,7 @@ static void tellCallGoesOn() {
     deskToast(L"You're still in the call", L"", open, 0, 0, 0, false, [] { return g_myVoice && g_inTray; });
 }
 
-// `ending`: the session of the desktop ends, or the user has answered. Then the window neither hides nor asks.
+// `ending`: the session of the desktop ends, or the user has confirmed it. Then the window neither hides nor asks.
 static void onClose(HWND wnd, bool ending) {
     if (ending || closedAgain(wnd) || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
         if (!ending && asksBeforeQuitting()) return;
@@ -252,8 +252,7 @@ static void onFieldChanged(int control) {
         break;
     case FIELD_ID + FIELD_COMPOSER:
         acCompute(); // Tab may follow before the next frame
-        // Tells others that I am typing, but not if I edit a message, or if a draft is put back. A conversation that
-        // has no id yet can't be named.
+        // Tells others that I am typing a new message. A conversation without an id can't be named yet.
         if (g_selChan <= 0 || g_editing || g_editsLast || g_givingBack ||
             !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd))
             break;

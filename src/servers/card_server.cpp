@@ -120,7 +120,6 @@ void paintFounderControls(Column& col, long long gid, const Guild& g) {
     col.y += px(52);
 }
 
-// Each button closes the card first.
 void paintActions(Column& col, long long gid, Overlay* ov) {
     long long rights = permsOf(gid, g_me.id);
     int w = (col.width() - px(52)) / 2, x = col.x, bottom = col.y + px(36);

@@ -35,8 +35,7 @@ void askAboutInvite(const std::string& code) {
     g_net.send(Pkt("invite_info").s("code", code));
 }
 
-// Waits while an open dialog holds unsaved work or asks something. A dialog that the previous link has opened is used
-// again, as soon as it doesn't wait for an answer.
+// Waits while an open dialog holds unsaved work, asks something, or waits for the answer to the previous link.
 void tryPendingInvite() {
     if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP) return;
     const bool byPreviousLink = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;

@@ -124,8 +124,7 @@ void hidePeople() { g_showMembers = false; }
 void paintHeader(int x, int y, int w, int online) {
     txt(L"People", {x + px(4), y, x + w, y + px(28)}, F[FONT_HEADING], C.text);
     RECT zone{x, y - px(6), x + w, y + px(34)};
-    // The second condition is for a press that comes before the fade has begun.
-    if (hovT(zone) > 0.01f || (g_ctx->mouseDown && hovered(zone)))
+    if (hovT(zone) > 0.01f || (g_ctx->mouseDown && hovered(zone))) // the button takes the place of the number
         iconButton({x + w - px(30), y, x + w - px(2), y + px(28)}, Ic::X, hidePeople, false, 0, L"Hide people", 15);
     else
         txt(std::to_wstring(online) + L" online", {x, y, x + w - px(4), y + px(28)}, F[FONT_CAPTION], C.textMuted,

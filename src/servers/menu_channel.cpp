@@ -35,7 +35,6 @@ void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
                    Pkt("channel_delete").s("cid", cid));
 }
 
-// To move and delete a channel or a category.
 void moveAndDeleteRows(Rows& rows, long long cid, const std::wstring& name, bool category) {
     rows.push_back(MI(L"Move up", Ic::ArrowUp, [cid] { moveChannel(cid, -1); }));
     rows.push_back(MI(L"Move down", Ic::ArrowDown, [cid] { moveChannel(cid, 1); }));

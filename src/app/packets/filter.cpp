@@ -12,8 +12,7 @@
 static int number(const Pkt& p, const char* key) { return int(std::clamp<long long>(toI(p.g(key)), INT_MIN, INT_MAX)); }
 
 static void voiceFrame(const Pkt& p) {
-    std::string sequence = p.g("q"), codec = p.g("c");
-    // "o" is Opus.
+    std::string sequence = p.g("q"), codec = p.g("c"); // "o": Opus
     if (!sequence.empty() && codec == "o") g_audio.onVoiceSeq(toI(p.g("u")), uint32_t(toI(sequence)), p.g("d"));
     else g_audio.onVoice(toI(p.g("u")), p.g("d"), codec);
 }

@@ -112,7 +112,7 @@ static void onMsgDel(const Pkt& p) {
 
 // ---- pages ----
 
-// The page continues the loaded messages. If a jump waits for it, it may replace them.
+// The page continues the loaded messages. If a jump waits for the page, it may replace them.
 static void onHistory(const Pkt& p) {
     const long long cid = toI(p.g("cid")), before = toI(request().g("before"));
     ChanState& chan = g_chan[cid];
