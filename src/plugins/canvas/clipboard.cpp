@@ -70,16 +70,16 @@ struct Stubs {
 Stubs stubsFor(const std::string& code) {
     Stubs stubs;
     std::set<std::string> keys = declaredIn(code, "setting"), functions = declaredIn(code, "function");
-    auto lacks = [&](std::set<std::string>& declared, const std::string& name) {
+    auto needsStub = [&](std::set<std::string>& declared, const std::string& name) {
         return plIdentOk(name) && code.find(name) != code.npos && declared.insert(name).second;
     };
     for (const PlSet& setting : g_ped.settings) {
-        if (!lacks(keys, setting.key)) continue;
+        if (!needsStub(keys, setting.key)) continue;
         stubs.text += "setting " + setting.type + " " + setting.key + " " + plQuote(setting.label) + "\n";
         stubs.settings++;
     }
     for (const std::string& name : plFunctions(g_ped.handlers)) {
-        if (!lacks(functions, name)) continue;
+        if (!needsStub(functions, name)) continue;
         stubs.text += "function " + name + " {\n}\n";
         stubs.functions++;
     }

@@ -133,10 +133,11 @@ int stackWidth(int top) {
 POINT cornerOf(int top, int hat) {
     constexpr int GAP = 40, COLUMN_W = 70; // stacks that are closer than COLUMN_W share a column, as blocks snap there
     const PlNode& entry = *plTop(top);
-    const bool floats = gv(entry, "x").empty();
-    POINT at = plWindowPoint(floats ? POINT{0, hat ? int(PL_HAT) + 1 : 0} : plPlaceOf(entry)); // room for its hat
+    const bool hasNoPlace = gv(entry, "x").empty();
+    POINT at = plWindowPoint(hasNoPlace ? POINT{0, hat ? int(PL_HAT) + 1 : 0} : plPlaceOf(entry)); // room for its hat
     for (const PlStackBox& above : g_plStacks)
-        if (floats || abs(above.x - at.x) < px(COLUMN_W)) at.y = std::max<int>(at.y, above.box.bottom + hat + px(GAP));
+        if (hasNoPlace || abs(above.x - at.x) < px(COLUMN_W))
+            at.y = std::max<int>(at.y, above.box.bottom + hat + px(GAP));
     return at;
 }
 

@@ -87,14 +87,14 @@ void startAtTop() {
 }
 
 // Returns its right edge.
-int paintBack(RECT bar, bool worded) {
+int paintBack(RECT bar, bool labelled) {
     const std::wstring label = plBackLabel();
     int left = bar.left + px(18), top = bar.top + px(13);
-    RECT r{left, top, left + (worded ? px(40) + textSize(F[FONT_LABEL], label) : px(32)), top + px(32)};
+    RECT r{left, top, left + (labelled ? px(40) + textSize(F[FONT_LABEL], label) : px(32)), top + px(32)};
     fillR(r, 9 * g_dpi, mix(C.panel, C.raised, hovT(r)));
     strokeR(r, 9 * g_dpi, C.border);
     icon(Ic::Reply, left + 8 * g_dpi, top + 8 * g_dpi, 16 * g_dpi, C.textDim);
-    if (worded) txt(label, {left + px(28), top, r.right - px(2), r.bottom}, F[FONT_LABEL], C.text);
+    if (labelled) txt(label, {left + px(28), top, r.right - px(2), r.bottom}, F[FONT_LABEL], C.text);
     tip(r, g_plFrom == Mo::None ? L"Back (Esc closes)" : L"Back to " + label + L" (Esc closes)");
     hit(r, [] { plAskDiscard(plBackTarget); });
     return r.right;

@@ -20,12 +20,12 @@ void choose(const Operand& operand, const std::string& key) {
     plChanged();
 }
 
-void chooseNew(const Operand& operand, const std::string& type, bool tell) {
+void chooseNew(const Operand& operand, const std::string& type, bool notify) {
     if (!operand() || !plRoomForSettings()) return;
     const PlSet setting = plNewSetting(type);
     plAddSetting(setting);
     choose(operand, setting.key);
-    if (tell) plNotifySettingAdded();
+    if (notify) plNotifySettingAdded();
 }
 
 DdItem settingItem(const PlSet& setting, const Operand& operand) {
@@ -35,12 +35,12 @@ DdItem settingItem(const PlSet& setting, const Operand& operand) {
             .action = [operand, key = setting.key] { choose(operand, key); }};
 }
 
-DdItem newItem(const std::string& type, const Operand& operand, bool tell) {
+DdItem newItem(const std::string& type, const Operand& operand, bool notify) {
     return {.label = type == "channel" ? L"New channel setting…"
                      : type == "roles" ? L"New role list setting…"
                                        : L"New role setting…",
             .icon = Ic::Plus,
-            .action = [=] { chooseNew(operand, type, tell); }};
+            .action = [=] { chooseNew(operand, type, notify); }};
 }
 
 void offerSettings(RECT box, const PlPick& pick, const Operand& operand) {

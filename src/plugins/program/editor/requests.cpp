@@ -53,10 +53,10 @@ static void save() {
     g_ped.sentJson = plJson();
     g_ped.sentMeta = plMeta();
     g_ped.sentText = g_ped.codeMode ? plCodeGet() : L"";
-    Pkt save = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
-    save.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson);
-    if (!g_ped.pid) return send(std::move(save));
-    g_ped.heldSave = std::move(save);
+    Pkt packet = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
+    packet.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson);
+    if (!g_ped.pid) return send(std::move(packet));
+    g_ped.heldSave = std::move(packet);
     plAskMine();
     g_ped.saving = true;
     repaint();
