@@ -26,6 +26,7 @@ bool decodeBmp(QvDecoding& work) {
     if (!picture.begin(int(width), int(rows), work.step())) return false;
     for (int y = 0; y < rows; y++) {
         if (work.effort.spent()) return false;
+        // The last row comes first, unless the height is negative.
         const uint8_t* from = p + offset + (height > 0 ? rows - 1 - y : y) * rowSize;
         uint32_t* to = picture.row(y);
         for (int64_t x = 0; x < width; x++, from += bits / 8)

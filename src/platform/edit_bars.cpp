@@ -48,6 +48,7 @@ void editPaintBars(QvWnd* w, HDC dc) {
         const Track t = trackOf(w, bar);
         if (!t.most) continue;
         const RECT& s = t.strip;
+        // A thumb is a thick line with round ends.
         const double half = std::min(s.right - s.left, s.bottom - s.top) / 2.0;
         for (double end : {t.at + half, t.at + t.thumb - half}) {
             if (bar == Bar::upright) cairo_line_to(dc->cr, s.left + half, end);

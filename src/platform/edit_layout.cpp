@@ -307,6 +307,7 @@ static std::vector<RECT> areasOf(QvWnd* w, int start, int end, int first, int la
     return out;
 }
 
+// Draws the text that shows. With a selection it is drawn twice: outside of it as usual, and inside in white on blue.
 static void paintText(QvWnd* w, HDC dc) {
     const Edit& e = *w->edit;
     const qv::Font* font = editFont(w);

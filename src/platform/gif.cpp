@@ -109,7 +109,7 @@ private:
     }
 
     bool readFrame(const GifImageDesc& d) {
-        const ColorMapObject* map = coloursOf(d);
+        const ColorMapObject* map = coloursOf(d); // null: the frame is only read to reach the next one
         cairo_surface_t* before = nullptr;
         if (control_.DisposalMode == DISPOSE_PREVIOUS && map && !(before = copyOfCanvas())) return false;
         bool ok = readLines(d, [&](const std::vector<GifPixelType>& line, int y) {

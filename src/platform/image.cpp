@@ -114,7 +114,7 @@ Status Image::RotateFlip(RotateFlipType type) {
         const int toX[] = {x, h - 1 - y, w - 1 - x, y}, toY[] = {y, x, h - 1 - y, w - 1 - x};
         return ptrdiff_t(toY[type]) * width + toX[type];
     };
-    const ptrdiff_t step = placeOf(1, 0) - placeOf(0, 0);
+    const ptrdiff_t step = placeOf(1, 0) - placeOf(0, 0); // between the new places of neighbours in a row
     for (int y = 0; y < h; y++) {
         const uint32_t* row = rowOf(surface, y);
         uint32_t* to = rowOf(turned, 0);
@@ -273,7 +273,7 @@ Gdiplus::Bitmap* qv::emojiBitmap(const std::wstring& text, int size, COLORREF co
     auto* picture = new Gdiplus::Bitmap(size, size);
     PangoLayout* layout = pango_layout_new(qv_fontContext());
     PangoFontDescription* font = pango_font_description_from_string("Apple Color Emoji");
-    pango_font_description_set_absolute_size(font, size * 0.74 * PANGO_SCALE);
+    pango_font_description_set_absolute_size(font, size * 0.74 * PANGO_SCALE); // an emoji is wider than its font's size
     pango_layout_set_font_description(layout, font);
     std::string bytes = qv::utf8(text);
     pango_layout_set_text(layout, bytes.data(), int(bytes.size()));

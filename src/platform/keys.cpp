@@ -113,7 +113,7 @@ QvInputPause::QvInputPause() { qvs().inputPaused = true; }
 
 QvInputPause::~QvInputPause() {
     qv_dropInput();                       // it was meant for the other window, and might undo the user's choice
-    for (auto& key : qvs().keys) key = 0; // a key that is still down repeats itself
+    for (auto& key : qvs().keys) key = 0; // one that is still held counts again when it repeats
     qvs().inputPaused = false;
 }
 

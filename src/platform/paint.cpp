@@ -89,7 +89,7 @@ static RECT wholeOf(const QvWnd* top) { return {0, 0, widthOf(top), heightOf(top
 static HDC makeDC(QvWnd* w) {
     QvWnd* top = qv_top(w);
     ensureSurface(top);
-    bool own = w == top && qvs().painting == top;
+    bool own = w == top && qvs().painting == top; // it is being painted, perhaps only a part
     QvDC* dc = new QvDC;
     dc->wnd = w;
     dc->font = qv::defaultFont();

@@ -108,7 +108,8 @@ void qv_keepInSight(QvWnd* w) {
     auto& [chosen, layout, standIn, monitors] = g_place;
     const auto [all, mark, order] = monitorLayout();
     KillTimer(w, QV_SIGHT_TIMER);
-    if (all.empty()) return monitors.assign(1, {}); // equals no monitor: next time, the window's own has gone
+    // An empty one, which will never be found again: so next time the window's own monitor counts as gone.
+    if (all.empty()) return monitors.assign(1, {});
     const auto isThere = [&](const RECT& monitor) {
         return std::ranges::any_of(all, [&](auto& m) { return EqualRect(&m, &monitor); });
     };

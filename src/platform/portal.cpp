@@ -39,7 +39,7 @@ GVariant* optionsOf(const QvQuestion& q) {
         g_variant_builder_init(&filters, G_VARIANT_TYPE("a(sa(us))"));
         for (const auto& [name, patterns] : q.filters) {
             GVariantBuilder its;
-            g_variant_builder_init(&its, G_VARIANT_TYPE("a(us)"));
+            g_variant_builder_init(&its, G_VARIANT_TYPE("a(us)")); // 0 and a pattern for names
             std::istringstream words(patterns);
             for (string pattern; words >> pattern;) g_variant_builder_add(&its, "(us)", 0u, pattern.c_str());
             g_variant_builder_add(&filters, "(sa(us))", name.c_str(), &its);

@@ -101,7 +101,7 @@ std::pair<size_t, size_t> qv::wordAround(const std::wstring& paragraph, size_t a
     const auto word = [&](int i) { return qv_wordAt(text, attrs.data(), i); };
     int from = place, to = step(place, 1);
     while (from > 0 && !word(from).begins && !word(from).ends) from = step(from, -1);
-    if (place == last || !word(from).begins) return {size_t(place), size_t(to)};
+    if (place == last || !word(from).begins) return {size_t(place), size_t(to)}; // between words: one sign
     while (to < last && !word(to).ends) to = step(to, 1);
     return {size_t(from), size_t(to)};
 }

@@ -82,6 +82,8 @@ void trace(cairo_t* cr, const GraphicsPath& path, const Pen* pen) {
     path.replay(cr);
 }
 
+// Makes the mask, unless it would be too large. Cairo gives the extents in the path's own units, and the transform may
+// turn the path: so all four corners are converted.
 void make(Mask& mask, const GraphicsPath& path, const Pen* pen, const cairo_matrix_t& m) {
     cairo_surface_t* probe = cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1);
     cairo_t* cr = cairo_create(probe);

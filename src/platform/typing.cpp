@@ -60,7 +60,8 @@ static std::tuple<int, int, int> g_place; // the caret's place, as last told to 
 
 static QvWnd* fieldWithCaret() {
     QvWnd* w = GetFocus();
-    if (!SDL_GetKeyboardFocus()) return nullptr; // SDL keeps the focus while the desktop only checks a key
+    // Not keyboardAway: that is also set while the desktop takes the keyboard for a moment to check a key.
+    if (!SDL_GetKeyboardFocus()) return nullptr;
     if (QvWnd* box = qv_drawnBox()) return box;
     return qv_takesText(w) && !(w->style & ES_PASSWORD) ? w : nullptr;
 }
