@@ -135,6 +135,7 @@ void pastePlugin(Compiled pasted) {
         index = g_ped.selPath.empty() ? count : std::min(g_ped.selPath[0] + 1, count);
     for (PlNode& event : pasted.handlers) {
         if (g_ped.handlers.size() >= PL_MAX_EVENTS) break;
+        // Two functions with one name would not compile. Two commands do.
         if (gv(event, "on") == "function") event.args["name"] = plFreeName("function", gv(event, "name"));
         plPlaceNew(event, nullptr);
         plInsertEvent(index++, std::move(event));

@@ -102,6 +102,7 @@ void plConfirmLosingNotes(const wchar_t* button, const std::wstring& earlierText
         for (const PlNote& note : notes) texts.push_back(note.text);
         return texts;
     };
+    // Text that was not edited has been printed from the blocks, and has only notes that they can hold.
     const std::vector<PlNote> notes = plLostNotes(plCodeEdited() ? asCode(plCodeGet()) : "");
     if (notes.empty() || textsOf(notes) == textsOf(plLostNotes(asCode(earlierText)))) return then();
     confirmBox(L"Leave some notes out?",
@@ -158,7 +159,7 @@ void plSetMode(bool code) {
     if (code == g_ped.codeMode) return;
     if (code) return showCode();
     plCodeChanged();
-    if (!g_ped.codeErr.empty() && plCodeEdited())
+    if (!g_ped.codeErr.empty() && plCodeEdited()) // without an edit the old blocks return
         return toastErr(L"The code has a problem on line " + std::to_wstring(g_ped.codeErrLine) +
                         L" - fix it to switch to blocks.");
     plConfirmLosingNotes(L"Switch without them", L"", showBlocks);

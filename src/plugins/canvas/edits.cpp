@@ -86,7 +86,7 @@ void plUnwrap() {
 
 void plMove(int dir) {
     PlPath from = g_ped.selPath, to = from;
-    if (!plAt(from) || plListOf(from) == &g_ped.drafts) return;
+    if (!plAt(from) || plListOf(from) == &g_ped.drafts) return; // loose stacks have no order
     to.back() += dir;
     if (!plAt(to)) return;
     std::swap(*plAt(from), *plAt(to));

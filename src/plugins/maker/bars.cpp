@@ -146,7 +146,7 @@ void plPaintStatusBar(RECT bar) {
         fillR(box, 6 * g_dpi, soft(C.panel, RED, 0.12f + 0.08f * hovT(box)));
         hit(box, showProblem);
     }
-    if (now.icon == Ic::Info) tip(box, now.text);
+    if (now.icon == Ic::Info) tip(box, now.text); // a problem, whose text may be cut
     icon(now.icon, box.left + px(6), (box.top + box.bottom) / 2 - px(7), px(14), now.colour);
     txt(text, {box.left + px(28), box.top, box.right - px(10), box.bottom}, F[FONT_CAPTION], now.colour);
 }

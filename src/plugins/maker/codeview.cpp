@@ -57,7 +57,7 @@ void drawRow(const Row& row, int x, int y) {
 
 // Returns how many characters of a line fit on one row: whole words if possible, and never half an emoji.
 size_t fittingLength(const std::wstring& rest, int room) {
-    if (rest.size() <= size_t(room) && widthOf(rest) <= room) return rest.size();
+    if (rest.size() <= size_t(room) && widthOf(rest) <= room) return rest.size(); // doesn't measure huge lines
     size_t length = 0;
     while (length < rest.size()) {
         const size_t longer = length + std::max<size_t>(emojiLen(rest, length), 1);

@@ -178,7 +178,7 @@ static void onSaved(const Pkt& p) {
         takeSaved(p);
         waiting = std::exchange(g_plAfterSave, nullptr);
     }
-    if (request().type == "pl_save") keepSaved(request().records[0], p);
+    if (request().type == "pl_save") keepSaved(request().records[0], p); // also if that plugin is closed by now
     std::wstring title = L"Saved version " + W(p.g("ver"));
     if (waiting) toast(title, L"", GREEN, Ic::Check, 2600);
     else toast(title, L"Servers get it now - or approve it first if it can do more.", GREEN, Ic::Check, 3200);
