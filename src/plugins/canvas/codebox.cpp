@@ -162,7 +162,7 @@ void plSetMode(bool code) {
     if (!g_ped.codeErr.empty() && plCodeEdited()) // without an edit the old blocks return
         return toastErr(L"The code has a problem on line " + std::to_wstring(g_ped.codeErrLine) +
                         L" - fix it to switch to blocks.");
-    plConfirmLosingNotes(L"Switch without them", L"", showBlocks);
+    plConfirmLosingNotes(L"Switch without them", L"", showBlocks); // no earlier text: always asks
 }
 
 // ---- the caret ----
@@ -282,7 +282,7 @@ void plCodeTidy() {
     if (!g_ped.codeErr.empty())
         return toast(L"Fix the problem first", L"Line " + std::to_wstring(g_ped.codeErrLine) + L": " + W(g_ped.codeErr),
                      AMBER, Ic::Info, 3200);
-    plConfirmLosingNotes(L"Tidy without them", L"", tidyUp);
+    plConfirmLosingNotes(L"Tidy without them", L"", tidyUp); // no earlier text: always asks
 }
 
 bool plCodeToolKey(unsigned vk) {

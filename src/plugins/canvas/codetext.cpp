@@ -81,13 +81,14 @@ std::wstring changedLines(const PlCodeText& code, const LineChange& change) {
     return out;
 }
 
+// Changes the touched lines in the box, while changedLines() only returns them.
 void plCodeLines(const PlCodeText& code, const LineChange& change) {
     const auto [start, end] = touchedLines(code);
     const std::wstring now = changedLines(code, change);
     if (now == code.part(start, end)) return;
     plCodeReplace(start, end, now);
     const int newEnd = start + int(now.size());
-    if (code.from == code.to) putCaret(std::max(code.from + newEnd - end, start));
+    if (code.from == code.to) putCaret(std::max(code.from + newEnd - end, start)); // before the same letter
     else plCodeSelect(start, newEnd);
 }
 

@@ -271,6 +271,7 @@ static PlSeg ownSeg(const std::string& kind, const std::string& key, const std::
     return {W(operand)};
 }
 
+// `sign` stands before the key in a wording: the list above eventWording() explains them.
 static PlSeg operandSeg(const PlNode& node, char sign, const std::string& key) {
     std::string operand = gv(node, key);
     switch (sign) {

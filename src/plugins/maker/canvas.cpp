@@ -162,7 +162,7 @@ void paintStacks(const RECT& view) {
             fromAbove.emplace_back(gv(*entry, "x").empty() ? INT_MAX : plPlaceOf(*entry).y, top);
     std::ranges::sort(fromAbove); // cornerOf() looks at the stacks above
     for (auto [y, top] : fromAbove) paintStack(view, top);
-    std::ranges::sort(g_plStacks, {}, &PlStackBox::top);
+    std::ranges::sort(g_plStacks, {}, &PlStackBox::top); // in the plugin's order again
 }
 
 // ---- hints and buttons above the stacks ----

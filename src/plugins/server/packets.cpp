@@ -240,7 +240,8 @@ bool plOnPacket(Pkt& p) {
 
 static bool isStorage(const std::string& ctx) { return ctx == "pl_storage_set" || ctx == "pl_storage_unlink"; }
 
-// True if the open form is the one that was sent and, unless it adds a plugin, has not been changed since.
+// True if the open form is the one that was sent. If it has been changed since, it must stay open to be sent again,
+// except when it adds a plugin: that is done only once.
 static bool isOfForm(const Pkt& sent) {
     if (g_plv.view != PLV_FORM) return false;
     if (g_plv.formMode == PLFORM_ADD)

@@ -87,7 +87,8 @@ static PlNode corrected(const PlNode& block) {
     auto& args = now.args;
     correctName(now);
     if (block.kind == "on" && gv(block, "on") == "command") args["name"] = commandWord(args["name"]);
-    if (block.kind == "math" && g_ped.changeBy) args["a"] = plVarTemplate(args["name"]);
+    if (block.kind == "math" && g_ped.changeBy) args["a"] = plVarTemplate(args["name"]); // x = x + b, for any x
+    // "name" chooses a role from a role list.
     if (block.kind == "role" && !gv(block, "name").empty() && !plSetIsList(gv(block, "role"))) args.erase("name");
     if (plListAnswers(block) && gv(block, "into").empty() && isUnfocused(INTO)) args["into"] = "x";
     correctNumber(now, FIELD_OPERAND);

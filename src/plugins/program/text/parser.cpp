@@ -16,6 +16,7 @@ static constexpr struct {
 
 constexpr size_t SHOWN_OF_A_STRING = 20; // bytes
 
+// Returns how many letters have to be added, removed or replaced to turn one word into the other.
 static size_t editDistance(std::string_view a, std::string_view b) {
     std::vector<size_t> row(b.size() + 1);
     std::iota(row.begin(), row.end(), 0);
