@@ -67,6 +67,7 @@ int plUsesOf(const std::string& name) {
     return count;
 }
 
+// Unlike plUsesOf(), this doesn't look at conditions.
 PlPath plFirstUse(const std::string& name) {
     const Variable variable{name};
     PlPath first;
