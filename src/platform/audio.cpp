@@ -316,7 +316,7 @@ static Wanted wantedNow(bool capture, const qv::SoundChoice& choice) {
     const size_t chosen = size_t(choice(namesToShow(names)));
     wanted.chosen = chosen < names.size();
     if (wanted.chosen) wanted.names.push_back(names[chosen]);
-    if (!capture || !onServer()) wanted.names.emplace_back();
+    if (!capture || !onServer()) wanted.names.emplace_back(); // no name: the default device
     else if (const int standard = qv::defaultMicrophone(names); standard >= 0)
         wanted.names.push_back(names[size_t(standard)]);
     return wanted;

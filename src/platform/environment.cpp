@@ -84,7 +84,7 @@ std::string qv::systemCountry() {
         const std::string value = variable(name);
         const size_t at = value.find('_');
         if (at != std::string::npos && at + 2 < value.size() && upper(value[at + 1]) && upper(value[at + 2]))
-            return value.substr(at + 1, 2);
+            return value.substr(at + 1, 2); // "AT" of "de_AT.UTF-8"
     }
     return "";
 }

@@ -60,7 +60,7 @@ BOOL ReadFile(HANDLE h, void* buffer, DWORD count, DWORD* readOut, void*) {
     do n = read(f->fd, buffer, count);
     while (n < 0 && errno == EINTR);
     if (readOut) *readOut = DWORD(std::max<ssize_t>(n, 0));
-    return n > 0 || (n == 0 && count == 0);
+    return n > 0 || (n == 0 && count == 0); // FALSE at the end of the pipe, too
 }
 
 BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void*) {

@@ -51,6 +51,7 @@ std::string registeredFamily(const std::string& name) {
     return found;
 }
 
+// Turns the client's name for a font into names that fontconfig knows, perhaps through kAliases.
 std::string familyFor(const std::wstring& face) {
     if (face == L"Figtree" || face == L"Bricolage Grotesque") {
         std::string family = registeredFamily(qv::utf8(face));
@@ -77,7 +78,7 @@ PangoContext* qv_fontContext() {
             cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
             pango_cairo_context_set_font_options(context, options);
             cairo_font_options_destroy(options);
-            pango_context_set_round_glyph_positions(context, FALSE);
+            pango_context_set_round_glyph_positions(context, FALSE); // glyphs.cpp places them more exactly
         }
         ~Context() { g_object_unref(context); }
     };

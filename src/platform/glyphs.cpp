@@ -134,7 +134,7 @@ struct Placer {
         pango_glyph_string_extents(run->glyphs, run->item->analysis.font, &ink, nullptr);
         pango_extents_to_pixels(&ink, nullptr);
         Special s{run, std::round(double(x) / PANGO_SCALE), std::round(double(baseline) / PANGO_SCALE), colours, {}};
-        int l = int(s.x) + ink.x - 1, t = int(s.y) + ink.y - 1;
+        int l = int(s.x) + ink.x - 1, t = int(s.y) + ink.y - 1; // a pixel to spare on each side
         s.r = {l, t, l + ink.width + 2, t + ink.height + 2};
         specials.push_back(s);
         add(all, s.r);

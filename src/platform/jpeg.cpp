@@ -51,6 +51,7 @@ void nextBlock(Output* o) {
     o->manager.free_in_buffer = sizeof o->block;
 }
 
+// Makes libjpeg write to `bytes`, block by block.
 void writeTo(Output& o, std::string* bytes) {
     o.bytes = bytes;
     o.manager.init_destination = [](j_compress_ptr info) { nextBlock(reinterpret_cast<Output*>(info->dest)); };
@@ -214,7 +215,7 @@ std::string qv::encodeLikeCamera(const Gdiplus::Bitmap& upright, int held, int q
     const std::unique_ptr<Gdiplus::Image> picture(upright.Clone());
     turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // each of the other turns undoes itself
     std::string jpeg = encodeJpeg(*picture, quality);
-    if (held != UPRIGHT && !jpeg.empty())
+    if (held != UPRIGHT && !jpeg.empty()) // adds the block that cameraOrientation() reads, with just that entry
         jpeg.insert(2, "\xFF\xE1\0\x22"
                        "Exif\0\0MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
                            char(held) + std::string(6, '\0'));

@@ -132,7 +132,7 @@ struct LaidTexts : QvKept<TextMap<LaidText>> {
 };
 constexpr size_t kMaxPicture = 1 << 19;
 
-std::wstring withoutPrefixes(std::wstring_view text) {
+std::wstring withoutPrefixes(std::wstring_view text) { // "&File" becomes "File", and "&&" becomes "&"
     std::wstring s;
     for (size_t i = 0; i < text.size(); i++) {
         if (text[i] == L'&' && ++i == text.size()) break;

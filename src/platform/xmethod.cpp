@@ -62,6 +62,7 @@ static void open() {
                 draw = {nullptr, XIMProc(drawWord)}, move = {nullptr, XIMProc(moveInWord)};
     void* word = XVaCreateNestedList(0, XNPreeditStartCallback, &begin, XNPreeditDoneCallback, &end,
                                      XNPreeditDrawCallback, &draw, XNPreeditCaretCallback, &move, nullptr);
+    // Best is a method that lets us draw the unfinished word. Others show it themselves, or not at all.
     for (const XIMStyle style : {XIMPreeditCallbacks | XIMStatusNothing, XIMPreeditNothing | XIMStatusNothing})
         if (!g_input)
             g_input = XCreateIC(g_method, XNInputStyle, style, XNClientWindow, g_window, XNFocusWindow, g_window,
@@ -107,7 +108,7 @@ static std::set<unsigned> hear() {
         if (e.type == PropertyNotify && e.xproperty.atom == g_running) open();
         if (XFilterEvent(&e, None) || e.type != KeyPress || !g_input) continue;
         if (e.xkey.keycode) back.insert(e.xkey.keycode);
-        else text.insert(0, textOf(e.xkey));
+        else text.insert(0, textOf(e.xkey)); // no key: a part of a finished text
     }
     if (!text.empty()) qv_postSaid({.what = QvSaid::text, .utf8 = text});
     if (!text.empty()) g_told.clear();
