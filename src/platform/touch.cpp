@@ -56,9 +56,9 @@ static bool isFar(SDL_Point a, SDL_Point b, float most = TREMBLES) {
 
 static void follow(SDL_Point to, bool rested) {
     auto& f = g_finger;
-    const int across = std::abs(to.x - f.from.x), along = std::abs(to.y - f.from.y);
+    const int dx = std::abs(to.x - f.from.x), dy = std::abs(to.y - f.from.y);
     if (f.state == f.WAITS) {
-        const bool sideways = across > 2 * along;
+        const bool sideways = dx > 2 * dy;
         if (!isFar(f.from, to, sideways && !rested ? ARC : TREMBLES)) return;
         if (sideways || rested) {
             press();
