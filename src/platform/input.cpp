@@ -90,7 +90,8 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     g_skipText = keptByMethod || (mods & (KMOD_CTRL | KMOD_GUI) && !(mods & KMOD_ALT));
     if (keptByMethod) return;
     if (down && !qv_isModifier(e.keysym)) qv_endWord();
-    if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
+    // On a French keyboard "/" is Shift and the key of ":", which has no virtual key.
+    if (top && !vk && down) postSilentChar(vk, e.keysym);
     if (!top || !vk) return;
     const bool talksOrTypes = qv_talkTypes(e.keysym); // then talk.cpp decides when the key counts as held
     const int moves = keypadMove(e.keysym);

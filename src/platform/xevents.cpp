@@ -223,7 +223,8 @@ static void hearPress(const XKeyEvent& e) {
     g_said.key = packed(e) | typed(e) | !again * QV_NEW_PRESS | g_keys.elsewhere[key] * QV_PRESSED_ELSEWHERE;
     g_said.happenedAt = happenedAt(e.time);
     std::string text;
-    g_said.taken = composes(shortcut ? XK_Cancel : qv_symbolOf({.unused = *g_said.key}), text); // XK_Cancel: no text
+    // To the accents, a shortcut is like XK_Cancel: a key that fits none of them and types nothing.
+    g_said.taken = composes(shortcut ? XK_Cancel : qv_symbolOf({.unused = *g_said.key}), text);
     if (text.empty()) return;
     SDL_Event written = {.text = {.type = SDL_TEXTINPUT, .windowID = QV_NO_KEY}}; // before what the key does itself
     SDL_utf8strlcpy(written.text.text, text.c_str(), sizeof written.text.text);
