@@ -104,8 +104,8 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
         toast(L"Microphone disconnected", L"You can still send what you recorded.", AMBER, Ic::MicOff, 6000);
     } else if (trouble == DEVICE_MUTED) {
         if (g_audio.forVoice && !g_audio.prefs.mute)
-            toast(L"Your microphone is muted", L"Nobody hears you. Check your sound settings.", AMBER, Ic::MicOff, 6000,
-                  [] { return g_audio.mutedBySystem.load(); });
+            toast(L"Your microphone is muted", L"Nobody can hear you. Check your sound settings.", AMBER, Ic::MicOff,
+                  6000, [] { return g_audio.mutedBySystem.load(); });
         repaint();
     } else {
         g_micFailAt = GetTickCount();

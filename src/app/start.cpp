@@ -50,10 +50,10 @@ static bool closeThere(HWND running, HANDLE lock, const std::wstring& screen) {
         fprintf(stderr, "%s\n", U(there).c_str());
         return MessageBoxW(nullptr, (there + more).c_str(), L"Quorvel", buttons);
     };
-    if (say(L"\n\nClose it there and go on here?", MB_YESNO) != IDYES) return false;
+    if (say(L"\n\nClose it there and continue here?", MB_YESNO) != IDYES) return false;
     SendMessageTimeoutW(running, WM_CLOSE, QV_CLOSE_QUITS, 0, SMTO_ABORTIFHUNG, 3000, nullptr);
     if (WaitForSingleObject(lock, HANG_MS) != WAIT_TIMEOUT) return true;
-    say(L"\n\nIt didn't close. Perhaps it asks there about what isn't saved or sent.", MB_OK);
+    say(L"\n\nIt didn't close. It may be asking there about something that isn't saved or sent.", MB_OK);
     return false;
 }
 

@@ -168,7 +168,7 @@ static void saveNow() {
     static bool told = false;
     const bool hasEnded = g_writing.valid() && !diskIsBusy(), refused = hasEnded && !g_writing.get(); // the last write
     if (hasEnded && std::exchange(told, refused) < refused) // not again until a save has succeeded
-        toastErr(L"What you have begun to write couldn't be saved. Is the disk full?");
+        toastErr(L"Your unfinished work couldn't be saved. Is the disk full?");
     Work now; // stays empty if the user doesn't stay signed in here
     if (g_prefs.keep) now = {unsentRecords(), plUnfinished()};
     if (g_prefs.keep) now.texts.insert(now.texts.end(), g_unrestored.begin(), g_unrestored.end());

@@ -84,9 +84,9 @@ static bool asksBeforeQuitting() {
     if (g_scr != Scr::Main) return false;
     const ModalState* codes = findModal(Mo::RecoveryCodes);
     const wchar_t* loses = nullptr;
-    if (codes && !codes->kept) loses = L"You haven't kept your recovery codes. They are shown only now.";
+    if (codes && !codes->kept) loses = L"You haven't saved your recovery codes, and they won't be shown again.";
     else if (!g_prefs.keep && !unsentRecords().empty())
-        loses = L"You don't stay signed in here, so what you haven't sent goes, too.";
+        loses = L"You don't stay signed in on this device, so anything you haven't sent will be lost.";
     if (!loses && !plWorkAtRisk()) return false;
     const auto end = [] { plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, 1, 0); }); };
     restoreWindow();
@@ -315,9 +315,9 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
                 wroteByHand(); // a text that the client has set can't be undone
             onFieldChanged(LOWORD(wp));
             break;
-        case EN_MAXTEXT: toastErr(L"That text is too long to fit here. Its end was left out."); break;
+        case EN_MAXTEXT: toastErr(L"That text is too long, so the end was cut off."); break;
         case EN_NOTPASTED:
-            toastErr(L"That text couldn't be pasted. The program it was copied in doesn't answer.");
+            toastErr(L"That text couldn't be pasted. The program you copied it from isn't responding.");
             break;
         }
         return 0;

@@ -226,7 +226,7 @@ void openChannel(long long cid, long long mid) {
     restoreWindow();
     if (!g_channels.count(cid)) return;
     if (holdsWork()) {
-        toast(L"Still unread", L"Save or close what is open here, then have a look.", AMBER, Ic::Info, 5000);
+        toast(L"Still unread", L"Save or close what's open here to see the message.", AMBER, Ic::Info, 5000);
         return;
     }
     if (mid || cid != g_selChan) letEditsWait(cid);          // the user wants to see a message, not to resume an edit

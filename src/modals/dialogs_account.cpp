@@ -23,8 +23,9 @@ void tellRecoveryCodesLost() {
     closeModal();
     openUnasked(Mo::Confirm);
     g_mo.title = L"Two-factor authentication is on";
-    g_mo.body = L"The connection was lost before your recovery codes came. To get new ones, turn it off and on again "
-                L"in Settings > Security.";
+    g_mo.body =
+        L"The connection was lost before your recovery codes arrived. To get new ones, turn it off and on again "
+        L"in Settings > Security.";
     g_mo.button = L"OK";
     g_mo.onConfirm = closeModal;
     g_mo.okOnly = true;
@@ -79,8 +80,8 @@ static void codesKept() {
 
 void recoveryCodesDialog(DialogColumn& col) {
     dialogTitle(col, L"Recovery codes");
-    dialogText(col, L"Each of these signs you in once when you don't have your authenticator app. They are shown only "
-                    L"now: keep them in a safe place.");
+    dialogText(col, L"Each of these signs you in once if you don't have your authenticator app. They won't be shown "
+                    L"again, so keep them somewhere safe.");
     const auto& codes = g_mo.lines;
     int rows = (int(codes.size()) + 1) / 2, h = px(24) + rows * px(28);
     RECT box{col.x, col.y, col.x + col.w, col.y + h};
@@ -145,7 +146,7 @@ static void declineTerms() { signOut(L"You need to accept the updated Terms to u
 void termsDialog(DialogColumn& col) {
     bool must = g_mo.required;
     dialogTitle(col, must ? L"The terms have changed" : L"Terms and privacy");
-    if (must) dialogText(col, L"Please read and accept them to go on using Quorvel.");
+    if (must) dialogText(col, L"Please read and accept them to keep using Quorvel.");
     dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
     if (findModal(Mo::Settings)) return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral}); // just to read
     DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};

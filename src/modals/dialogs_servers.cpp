@@ -193,7 +193,7 @@ void copyInviteLink(const std::string& code) {
 void inviteDialog(DialogColumn& col) {
     const Action copy = about(g_mo.code, [code = g_mo.code] { copyInviteLink(code); });
     dialogTitle(col, L"Invite people to " + isolated(W(guildOf(g_mo.target).name)));
-    dialogText(col, L"Whoever opens this link can join the server.");
+    dialogText(col, L"Anyone with this link can join the server.");
     RECT box{col.x, col.y, col.x + col.w, col.y + px(46)};
     fillR(box, 12 * g_dpi, C.nav);
     strokeR(box, 12 * g_dpi, C.border);

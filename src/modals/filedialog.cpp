@@ -42,7 +42,7 @@ void openFiles(const wchar_t* filter, DWORD flags, const WithPath& withEach) {
         const std::vector<std::wstring> parts =
             answerTo(GetOpenFileNameW, filter, OFN_EXPLORER | OFN_FILEMUSTEXIST | flags);
         if (!parts.empty() && !stands())
-            return toast(L"That file wasn't used", L"You have left the place that it was for.", AMBER, Ic::File, 4500);
+            return toast(L"That file wasn't used", L"You left the page or channel it was for.", AMBER, Ic::File, 4500);
         if (parts.size() == 1) withEach(parts[0]);
         for (size_t i = 1; i < parts.size(); i++) withEach(parts[0] + L"/" + parts[i]);
     });

@@ -2,7 +2,7 @@
 
 std::wstring g_lxa = L"The ads inside the client are shown by the operator of the service. They are chosen without a "
                      L"profile of you, and nothing that you write is used for them.";
-std::wstring g_lxw = L"Some ads open as a page in your browser. What that page stores and learns is the matter of its "
+std::wstring g_lxw = L"Some ads open as a page in your browser. What that page stores and learns is up to its "
                      L"own provider, whose privacy policy applies there.";
 
 extern const wchar_t LEGAL_TEXT[]; // legal_text.cpp

@@ -124,7 +124,7 @@ void closeSettings() {
 // Asks first, because users press Esc by habit or for something else.
 bool escapesAgain() {
     if (triesAgain()) return true;
-    toast(L"Press Esc again to close this", L"What you have entered here will be lost.", AMBER, Ic::Info, ASK_AGAIN_MS,
+    toast(L"Press Esc again to close this", L"What you've entered will be lost.", AMBER, Ic::Info, ASK_AGAIN_MS,
           [dialog = g_mo.id] { return g_mo.id == dialog; });
     return false;
 }
@@ -135,8 +135,8 @@ void leaveRecoveryCodes() {
 }
 
 void askToLeaveRecoveryCodes() {
-    confirmBox(L"Close without keeping the codes?",
-               L"They are shown only now. Without them you can't sign in once your authenticator app is gone.",
+    confirmBox(L"Close without saving the codes?",
+               L"They won't be shown again. Without them, you can't sign in if you lose your authenticator app.",
                L"Close", true, false, [] {
                    closeModal();
                    leaveRecoveryCodes();

@@ -3,7 +3,7 @@
 #include "modals/stack.h"
 #include "ui/ui.h"
 
-const wchar_t* const ANSWER_LOST = L"The connection was lost before the answer came. This may have gone through.";
+const wchar_t* const ANSWER_LOST = L"The connection was lost before Quorvel answered. This may have gone through.";
 const wchar_t* const NEVER_ANSWERED = L"Quorvel hasn't answered. This may have gone through.";
 
 static struct Outcome {

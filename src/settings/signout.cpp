@@ -23,7 +23,7 @@ void signOut(const std::wstring& message) {
 // Adds a warning if there is unfinished work: signing out deletes its copy on the disk, so the next run won't have it.
 static std::wstring withLossWarning(const std::wstring& text) {
     const bool loses = !unsentRecords().empty() || plWorkAtRisk();
-    return text + (loses ? L" What you haven't sent or saved yet is gone once Quorvel closes." : L"");
+    return text + (loses ? L" Anything you haven't sent or saved will be lost when Quorvel closes." : L"");
 }
 
 void askToSignOut() {

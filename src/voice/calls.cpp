@@ -262,7 +262,7 @@ void pauseCall() {
     g_callState = CONNECTION_LOST;
     if (!g_myVoice) return;
     if (g_streaming)
-        toast(L"Screen share stopped", L"The connection was lost. Share again to go on.", AMBER, Ic::Monitor, 8000);
+        toast(L"Screen share stopped", L"The connection was lost. Share again to continue.", AMBER, Ic::Monitor, 8000);
     reviewCall();
     g_udpv.stop();
     g_audio.clearSpeakers();
@@ -354,8 +354,8 @@ static void leaveAfterSleep() {
     forgetStandstill();
     if (!left) return;
     g_leftOffline = left; // the connection may be dead without showing it yet
-    confirmBox(L"You left the call", L"Quorvel was asleep, so nobody hears you. Join again whenever you like.", L"Join",
-               false, false, [left] {
+    confirmBox(L"You left the call", L"Your computer was asleep. Join again whenever you like.", L"Join", false, false,
+               [left] {
                    if (!onlineOrToast()) return;
                    closeModal();
                    joinVoice(left, false);

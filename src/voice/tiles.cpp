@@ -44,7 +44,7 @@ void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     int x = (tile.left + tile.right - w - marks) / 2, y = tile.bottom - px(isRoomy(tile) ? 34 : 27);
     if (onPicture) fillR({x - px(7), y, x + marks + w + px(7), y + px(22)}, 7 * g_dpi, BLACK, 170);
     if (silenced) mutedByMeSign(float(x), y + 4 * g_dpi, 14 * g_dpi);
-    if (silenced) tip({x, y, x + mark, y + px(22)}, L"Only you don't hear them");
+    if (silenced) tip({x, y, x + mark, y + px(22)}, L"Muted only for you");
     if (micOff) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x + mark * silenced), y + 4 * g_dpi, 14 * g_dpi, RED);
     x += marks;
     txt(name, {x, y, x + w + px(2), y + px(22)}, font, onPicture ? WHITE : C.text);

@@ -140,7 +140,7 @@ TEST_F(Unfinished, ASentTextIsPostedOnceOrRestored) {
 
         start();
         const auto stands = [&] { return person->focused().text.starts_with(text); };
-        const auto waitsAbove = [&] { return bool(person->find("ot sent: " + text)); }; // "Not" or "Perhaps not"
+        const auto waitsAbove = [&] { return bool(person->find("ot sent: " + text)); }; // "Not" or "Maybe not"
         const auto comesBack = [&] { return stands() || waitsAbove(); };
         if (!posted(text) || round == 0) { EXPECT_TRUE(eventually(comesBack, 10000)) << person->allTexts(); }
         const auto throwsAway = [&] { // killed at that moment, the client may restore a text that was posted

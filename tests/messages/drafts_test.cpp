@@ -91,7 +91,7 @@ TEST_F(Composer, TheNextRunRestoresTextsAndFiles) {
     EXPECT_EQ(text(), "with notes");
     ASSERT_TRUE(eventually([] { return deliverDiskWork(), g_pending.size() == 1; }));
     EXPECT_TRUE(g_pending[0].name == L"notes.txt" && g_pending[0].spoiler);
-    EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
+    EXPECT_TRUE(toasted("It's gone, or its name contains a backslash or an unreadable character."));
 }
 
 // The program was killed, and meanwhile the user has written on their phone.

@@ -306,8 +306,8 @@ TEST_F(Composer, AnUnconfirmedEditSaysThatItMayHaveBeenPosted) {
         fset(FIELD_COMPOSER, L"at six");
         key(VK_RETURN);
         c.happens();
-        EXPECT_TRUE(
-            toasted(std::string("Your message waits in #dev.") + (c.perhaps ? " It may have been posted." : "")));
+        EXPECT_TRUE(toasted(std::string("Your message is saved as a draft in #dev.") +
+                            (c.perhaps ? " It may have been posted." : "")));
         EXPECT_TRUE(resumeText(10));
         key(VK_ESCAPE);
         g_toasts.clear();
@@ -335,5 +335,5 @@ TEST_F(Composer, ARefusedEditIsKeptWhenAPhoneEditsTheSameMessage) {
     EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the other words";
     g_wroteAt -= SENTENCE_MS;
     frame();
-    EXPECT_TRUE(shows("It was edited meanwhile"));
+    EXPECT_TRUE(shows("It was edited in the meantime"));
 }

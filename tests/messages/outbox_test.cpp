@@ -304,7 +304,7 @@ TEST_F(Composer, ARefusedGifReplyIsNotPutIntoTheComposer) {
 TEST_F(Composer, DeletingTheMessageOfAReplyIsReported) {
     const auto deleted = [this](const char* mid) {
         receive("msg_del", {{{"cid", "5"}, {"mid", mid}}});
-        const bool told = toasted("The message that you answered was deleted.");
+        const bool told = toasted("The message you replied to was deleted.");
         g_toasts.clear();
         return told;
     };
@@ -315,7 +315,7 @@ TEST_F(Composer, DeletingTheMessageOfAReplyIsReported) {
     startReply(10);
     key(VK_RETURN);
     receive("msg", {{{"cid", "5"}, {"mid", "20"}, {"uid", "1"}, {"content", "yes"}}});
-    EXPECT_TRUE(toasted("The message that you answered was deleted.")) << "as it arrived";
+    EXPECT_TRUE(toasted("The message you replied to was deleted.")) << "as it arrived";
 }
 
 TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
@@ -406,7 +406,7 @@ TEST_F(Composer, LostTextsArePostedInOrderOrReturned) {
             if (p.g("content") == lost[0].g("content")) { EXPECT_EQ(p.g("nonce"), lost[0].g("nonce")); }
         }
         EXPECT_EQ(texts, late ? "See you|" : "I come at six|Bring the key|Hurry|See you|");
-        EXPECT_EQ(toasted("Your message waits in #dev."), late);
+        EXPECT_EQ(toasted("Your message is saved as a draft in #dev."), late);
         selectChannel(5);
         EXPECT_EQ(resumed(), late ? "I come at six" : "");
         g_outbox.clear();
@@ -471,7 +471,7 @@ TEST_F(Composer, TextThatMayHaveBeenPostedIsReturned) {
         EXPECT_TRUE(sent("msg_send").empty()) << c.sent;
         EXPECT_TRUE(g_outbox.empty()) << c.sent;
         EXPECT_EQ(resumed(), c.known ? "" : c.sent);
-        EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.known) << c.sent;
+        EXPECT_EQ(toasted("Your message is saved as a draft in #dev. It may have been posted."), !c.known) << c.sent;
         g_toasts.clear();
         fset(FIELD_COMPOSER, L"");
     }
@@ -549,12 +549,12 @@ TEST_F(Composer, ATextThatIsSentAgainNeedsANewAnswer) {
     EXPECT_EQ(sent("msg_send").size(), 2u);
     for (Text& t : g_outbox) t.since -= 30'000;
     workOutbox();
-    EXPECT_EQ(notSent(), "Perhaps not sent: see you");
+    EXPECT_EQ(notSent(), "Maybe not sent: see you");
     nextRun(5, "");
     selectChannel(5);
     sendMessageText(5, "at six");
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
-    EXPECT_EQ(notSent(), "Perhaps not sent: see you      Not sent: at six");
+    EXPECT_EQ(notSent(), "Maybe not sent: see you      Not sent: at six");
 }
 
 TEST_F(Composer, AfterALostConnectionTheLastOfTwoEditsWins) {
@@ -599,7 +599,7 @@ TEST_F(Composer, ATextDeletedMeanwhileIsNotPostedAgain) {
         if (*c.there) page.push_back({{"cid", "5"}, {"mid", c.read}, {"uid", "1"}, {"content", c.there}});
         receive("history", page);
         EXPECT_EQ(sent("msg_send").size(), c.posted) << c.read << c.there;
-        EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.posted);
+        EXPECT_EQ(toasted("Your message is saved as a draft in #dev. It may have been posted."), !c.posted);
         g_me.id = 0; // the next case starts without drafts
         unsentSignedOut();
         g_me.id = 1;

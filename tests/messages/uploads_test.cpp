@@ -29,7 +29,7 @@ TEST_F(Composer, AnInterruptedUploadIsReported) {
             unsentSignedIn();
             workOutbox();
         }
-        EXPECT_TRUE(toasted("Your message waits in #dev.")) << quits;
+        EXPECT_TRUE(toasted("Your message is saved as a draft in #dev.")) << quits;
         selectChannel(6);
         selectChannel(5);
         EXPECT_EQ(notSent(), "Not sent: photo.png") << quits;
@@ -222,7 +222,7 @@ TEST_F(Composer, AFileThatBreaksEveryConnectionIsReturned) {
             if (g_up.askingKept) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
         }
         EXPECT_EQ(falls, hungUp ? 2 : 5);
-        EXPECT_TRUE(toasted("The connection is lost whenever big.bin is sent."));
+        EXPECT_TRUE(toasted("Sending big.bin keeps breaking the connection."));
         g_toasts.clear();
     }
 }
@@ -340,7 +340,7 @@ TEST_F(Composer, FilesThatCannotBeAttachedAreReported) {
     Folder folder;
     addPendingFile(W(folder.path));
     EXPECT_TRUE(eventually([&] { return deliverDiskWork(), g_pending.empty(); }));
-    EXPECT_TRUE(toasted("Pack " + folder.path.substr(folder.path.rfind('/') + 1) + " into one file first."));
+    EXPECT_TRUE(toasted("Put " + folder.path.substr(folder.path.rfind('/') + 1) + " in a ZIP file first."));
     addDroppedFiles(nullptr); // a web address, or a file on a phone
     EXPECT_TRUE(toasted("Save it as a file on this computer first."));
 }
@@ -457,7 +457,7 @@ TEST_F(Composer, AForgottenRecordingIsNotSent) {
     onNotice(NOTICE_RECORDER_LIMIT, 0);
     qvs().keyboardAway = false;
     EXPECT_FALSE(g_up.active);
-    EXPECT_TRUE(toasted("Your voice message waits in its channel."));
+    EXPECT_TRUE(toasted("Your voice message is saved as a draft in its channel."));
     frame();
     EXPECT_EQ(g_pending.size(), 1u);
 }
@@ -483,10 +483,10 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
             finishDiskWork();
         }
         deliverDiskWork();
-        EXPECT_EQ(toasted("It waits in its channel until Quorvel closes. Is the disk full?"), full);
+        EXPECT_EQ(toasted("It stays in its channel until you close Quorvel. Is the disk full?"), full);
         frame();
         workOutbox();
-        EXPECT_FALSE(toasted("Your message waits in #dev.")) << "the recording has a notice of its own";
+        EXPECT_FALSE(toasted("Your message is saved as a draft in #dev.")) << "the recording has a notice of its own";
         EXPECT_FALSE(g_vrecActive);
         EXPECT_TRUE(g_pending.empty());
         selectChannel(5);

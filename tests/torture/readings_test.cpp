@@ -332,7 +332,7 @@ TEST_F(ServiceVariants, EachTextIsSentOnceHoweverTheServiceChangesIt) {
         key(VK_ESCAPE);
         waitLong();
         EXPECT_EQ(service.heard("msg_send").size(), 1u);
-        const bool cameBack = shows("Not sent: café at sixteen") || shows("Perhaps not sent: café at sixteen");
+        const bool cameBack = shows("Not sent: café at sixteen") || shows("Maybe not sent: café at sixteen");
         EXPECT_EQ(service.heard("msg_edit").size(), cameBack ? 0u : 1u);
         service.rephrase({});
         if (HasFailure()) return picture("reading");

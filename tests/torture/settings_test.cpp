@@ -86,7 +86,7 @@ TEST_F(Settings, TurningOnTwoFactors) {
              write(FIELD_DIALOG_CODE, service.authenticator(me));
          },
          presses("Turn on"),
-         [&] { return g_me.totp && (g_mo.kind == Mo::RecoveryCodes || shows("before your recovery codes came")); },
+         [&] { return g_me.totp && (g_mo.kind == Mo::RecoveryCodes || shows("before your recovery codes arrived")); },
          "totp_enable"});
 }
 

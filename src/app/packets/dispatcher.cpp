@@ -155,8 +155,8 @@ void resumeRequests() {
     const size_t pictures = g_small.size();
     resumeSmallUploads();
     if (g_small.size() < pictures)
-        toast(L"Your picture wasn't uploaded", L"The connection was lost twice on the way. Try another one.", AMBER,
-              Ic::Upload, 9000);
+        toast(L"Your picture wasn't uploaded", L"The connection was lost twice during the upload. Try another one.",
+              AMBER, Ic::Upload, 9000);
     uploadResume();
     g_uploadPace = {}; // the new connection may be faster or slower
 }

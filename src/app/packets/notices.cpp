@@ -99,7 +99,8 @@ static void onReportsMine(const Pkt& p) {
 static void onAd(const Pkt& p) {
     if (request().type != "ad_start") return;
     if (!askedHere())
-        return toast(L"Your ad was ready", L"Ask for it again when you have a moment.", C.textMuted, Ic::Info, 6000);
+        return toast(L"The ad wasn't shown", L"You left before it was ready. Try again in Settings > Quor+.",
+                     C.textMuted, Ic::Info, 6000);
     AdState ad;
     ad.token = p.g("token");
     ad.title = p.g("title");
@@ -124,7 +125,9 @@ static void onExport(const Pkt& p) {
     const bool waits = askedHere();
     closeAskingDialog(Mo::Confirm);
     if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"), qv::For::us);
-    else toast(L"Your data has arrived", L"Ask for it again to save it.", C.textMuted, Ic::Info, 6000);
+    else
+        toast(L"Your export wasn't saved", L"You left before it was ready. Please export your data again.", C.textMuted,
+              Ic::Info, 6000);
 }
 
 static void onAdCaptcha(const Pkt& p) {

@@ -51,9 +51,10 @@ static void examine(const std::wstring& path, const std::wstring& name, const st
     onFarDisk(read, [=](bool there) {
         const long long size = sizeIn(found->data);
         if (!there)
-            refuse(L"Can't attach that file", L"It is gone, or its name holds a backslash or an unreadable character.");
+            refuse(L"Can't attach that file",
+                   L"It's gone, or its name contains a backslash or an unreadable character.");
         else if (found->data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY)
-            refuse(L"Can't attach a folder", L"Pack " + name + L" into one file first.");
+            refuse(L"Can't attach a folder", L"Put " + name + L" in a ZIP file first.");
         else if (size <= 0) refuse(L"Empty file", name);
         else if (size > most)
             refuse(L"File too large",
@@ -158,9 +159,9 @@ static void pastePicture() {
     f.seen->state = SeenFile::PASTED;
     std::thread([path = f.path, name = f.name, seen = f.seen] {
         const auto png = std::make_shared<const std::string>(qv::clipboardPng());
-        const wchar_t* problem = png->empty()
-                                     ? L"That picture couldn't be pasted. The program it was copied in doesn't answer."
-                                     : L"That picture couldn't be pasted. Is the disk full?";
+        const wchar_t* problem =
+            png->empty() ? L"That picture couldn't be pasted. The program you copied it from isn't responding."
+                         : L"That picture couldn't be pasted. Is the disk full?";
         onDisk([=] { return !png->empty() && writeFile(path, *png); },
                [=](bool written) {
                    if (written) return examine(path, name, seen);

@@ -241,7 +241,7 @@ void returnToDrafts(Text text, Returned why) {
     if (text.newContent) text.content = *std::exchange(text.newContent, {});
     if (!isInComposer && text.content.empty() && text.files.empty()) return; // the user has emptied it
     if (!isInComposer && text.isGif) { // its address would be of no use as a draft
-        if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
+        if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Please pick it again.", AMBER, Ic::Info, 4500);
         return;
     }
     const bool isTold = why == Returned::Silently || why == Returned::NeverSent; // by another notice
@@ -279,7 +279,8 @@ void tellReturned() {
         names += c.kind == CH_DM ? isolated(wname(c.peer)) + L"'s conversation" : L"#" + isolated(W(c.name));
     }
     const std::wstring text =
-        (places.size() > 1 ? L"Your messages wait in " : L"Your message waits in ") + names + L".";
+        (places.size() > 1 ? L"Your messages are saved as drafts in " : L"Your message is saved as a draft in ") +
+        names + L".";
     toast(L"Not sent", perhaps ? text + L" It may have been posted." : text, AMBER, Ic::Info, 4500,
           [places] { return std::ranges::any_of(places, waitsAsDraft); });
     repaint();
@@ -297,7 +298,7 @@ std::wstring whatWaits(long long cid, long long& first) {
     for (const DraftText& t : g_unsent) {
         if (t.cid != cid || !(t.cameBack || t.editing) || t.messageDeleted) continue;
         if (!first) first = t.id;
-        add(t.maybePosted ? L"Perhaps not sent: " : L"Not sent: ", t);
+        add(t.maybePosted ? L"Maybe not sent: " : L"Not sent: ", t);
     }
     for (const Text& t : g_outbox) {
         if (t.cid != cid || (isAnswered(t) && !t.newContent)) continue;
@@ -312,9 +313,7 @@ void discardText(long long id) {
     std::erase_if(g_unsent, [=](const DraftText& t) { return t.id == id; });
 }
 
-void tellNoReply() {
-    toast(L"No longer a reply", L"The message that you answered was deleted.", AMBER, Ic::Info, 4500);
-}
+void tellNoReply() { toast(L"No longer a reply", L"The message you replied to was deleted.", AMBER, Ic::Info, 4500); }
 
 void messageIsGone(long long mid) {
     if (!mid) return;
@@ -356,8 +355,8 @@ static void askWhatToReplace() {
     if (isWriting()) return frameIn(SENTENCE_MS);
     edit->asksToReplace = false;
     const std::string now = findMsg(edit->editing)->content;
-    confirmBox(L"Replace the message?", L"It was edited meanwhile, and says:\n\n" + W(plainPreview(now)), L"Replace",
-               false, false, [id = edit->id, now] {
+    confirmBox(L"Replace the message?", L"It was edited in the meantime and now says:\n\n" + W(plainPreview(now)),
+               L"Replace", false, false, [id = edit->id, now] {
                    closeModal();
                    replaceMessage(id, now);
                });

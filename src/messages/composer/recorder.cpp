@@ -101,7 +101,7 @@ PendingFile saveRecording(bool waits) {
     const auto write = [=] { return CreateDirectoryW(folder.c_str(), nullptr) && writeFile(f.path, *f.bytes); };
     onDisk(write, [waits](bool written) {
         if (waits && !written)
-            toast(L"The recording isn't saved", L"It waits in its channel until Quorvel closes. Is the disk full?",
+            toast(L"The recording isn't saved", L"It stays in its channel until you close Quorvel. Is the disk full?",
                   AMBER, Ic::Info, 6000);
     });
     return f;
@@ -146,5 +146,6 @@ void leaveVoiceMessage(bool tells) {
     g_vrecActive = false;
     if (!longEnough()) return;
     returnToDrafts({.cid = g_vrecCid, .files = {saveRecording(true)}}, Returned::NeverSent);
-    if (tells) toast(L"Recording stopped", L"Your voice message waits in its channel.", AMBER, Ic::Mic, 4500);
+    if (tells)
+        toast(L"Recording stopped", L"Your voice message is saved as a draft in its channel.", AMBER, Ic::Mic, 4500);
 }

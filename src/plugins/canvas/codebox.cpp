@@ -106,8 +106,8 @@ void plConfirmLosingNotes(const wchar_t* button, const std::wstring& earlierText
     const std::vector<PlNote> notes = plLostNotes(plCodeEdited() ? asCode(plCodeGet()) : "");
     if (notes.empty() || textsOf(notes) == textsOf(plLostNotes(asCode(earlierText)))) return then();
     confirmBox(L"Leave some notes out?",
-               L"Plugins have no place for the notes on " + linesOf(notes) +
-                   L": above a setting, for example, or behind the last event. They won't be kept.",
+               L"The notes on " + linesOf(notes) +
+                   L" won't be kept. Plugins can't have notes above a setting, for example, or after the last event.",
                button, false, false, [plugin = g_plResets, then = std::move(then)] {
                    closeModal();
                    if (plugin == g_plResets) then();

@@ -213,7 +213,7 @@ void saveChannel() {
     repaint();
     if (!locksMeOut(c)) return send();
     confirmBox(L"Lock yourself out of " + isolated(W(c.name)) + L"?",
-               L"None of your roles could see it any more. Only somebody else can let you in again.", L"Lock me out",
+               L"None of your roles could see it any more. Only someone else can let you back in.", L"Lock me out",
                true, false, [send] {
                    if (!onlineOrToast()) return;
                    closeModal();

@@ -72,9 +72,9 @@ static long long rightsWith(long long gid, long long rid, long long bits) {
 void confirmLosingRights(long long gid, long long rid, long long bits, std::function<void()> change) {
     const long long lost = permsOf(gid, g_me.id) & ~rightsWith(gid, rid, bits);
     if (!lost) return change();
-    confirmBox(L"Take these rights from yourself?",
-               L"You would lose: " + rightsText(lost) + L". Only somebody else can give them back to you.",
-               L"Take them away", true, false, [change] {
+    confirmBox(L"Remove your own permissions?",
+               L"You would lose: " + rightsText(lost) + L". Only someone else can give them back to you.",
+               L"Remove them", true, false, [change] {
                    closeModal();
                    change();
                });

@@ -128,8 +128,8 @@ void accountPage(PageColumn& col) {
     group(col, L"Your account", facts);
     group(col, L"Signing in and out",
           {prefSwitch(L"Stay signed in",
-                      L"Start without asking for your password on this device. When it's off, what you haven't sent "
-                      L"doesn't stay here either.",
+                      L"Start without asking for your password on this device. When it's off, unsent messages "
+                      L"aren't kept here either.",
                       &Prefs::keep, staySignedInChanged),
            Row(L"This device", L"Your other devices stay signed in.")
                .withButton(L"Sign out", BtnKind::Neutral, askToSignOut, true, Ic::LogOut),

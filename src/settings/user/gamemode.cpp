@@ -29,16 +29,15 @@ void gameModePage(PageColumn& col) {
                .withIcon(Ic::Gamepad2, on ? GREEN : 0)
                .withSwitch(on, [] { setGameMode(!g_prefs.game); })});
     group(col, L"While it's on",
-          {Row(L"Your status", L"It goes back to what it was afterwards.").withBelow(px(40), paintStatuses)});
+          {Row(L"Your status", L"It changes back when Game Mode ends.").withBelow(px(40), paintStatuses)});
     group(col, L"What it silences",
           {maskRow(GAME_DIRECT, L"Direct messages", L"No notifications for your conversations."),
            maskRow(GAME_SERVERS, L"Server messages", L"No notifications from servers, not even for mentions."),
            maskRow(GAME_FRIENDS, L"Friend requests", L"They wait in your list of pending requests."),
-           maskRow(GAME_SOUNDS, L"Message sounds", L"What still gets through arrives without a sound."),
+           maskRow(GAME_SOUNDS, L"Message sounds", L"Messages that still get through arrive silently."),
            maskRow(GAME_RING, L"Ringing", L"Calls still show, but don't ring."),
            maskRow(GAME_FLASH, L"Taskbar flashing", L"Quorvel doesn't ask for your attention.")});
     group(col, L"What it saves",
           {maskRow(GAME_PICTURES, L"Pause animated pictures", L"GIFs and animated avatars stand still."),
-           maskRow(GAME_PRIORITY, L"Let your game go first",
-                   L"Quorvel runs at a lower priority until you start it again.")});
+           maskRow(GAME_PRIORITY, L"Let your game go first", L"Quorvel runs at low priority until you restart it.")});
 }

@@ -75,9 +75,9 @@ const struct {
     const wchar_t* name;
     Ic icon;
     const wchar_t* text;
-} SHORTCUTS[] = {{L"Mute", Ic::MicOff, L"Your microphone, off and on."},
-                 {L"Deafen", Ic::HeadphoneOff, L"Silences the call, and you with it."},
-                 {L"Share your screen", Ic::Monitor, L"Your first screen, on and off."},
+} SHORTCUTS[] = {{L"Mute", Ic::MicOff, L"Turns your microphone off and on."},
+                 {L"Deafen", Ic::HeadphoneOff, L"Silences the call and mutes you."},
+                 {L"Share your screen", Ic::Monitor, L"Starts or stops sharing Screen 1."},
                  {L"Toggle Game Mode", Ic::Gamepad2, L"Turns Game Mode on and off."}};
 const int SHORTCUT_COUNT = int(std::size(SHORTCUTS));
 

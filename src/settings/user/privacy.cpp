@@ -33,7 +33,7 @@ void directMessages(PageColumn& col) {
         policyRow(DM_SERVERS, L"Friends and people in my servers", L"Everyone else lands in your message requests."),
         policyRow(DM_FRIENDS, L"Friends only", L"People in your servers have to ask first, too.")};
     if (g_me.dmPolicy != DM_EVERYONE)
-        rows.push_back(choiceRow(col, L"Always allowed", L"They get through, whatever you chose.",
+        rows.push_back(choiceRow(col, L"Always allowed", L"They can always message you.",
                                  {Choice::ANYONE, g_me.dmAllow, connected() ? allow : nullptr}));
     group(col, L"Who can DM you", rows);
 }
@@ -106,5 +106,5 @@ void privacyPage(PageColumn& col) {
          Row(L"No reports", L"Messages, people and servers that you report show up here.")
              .withIcon(Ic::Flag, C.textMuted));
     list(col, L"Moderation notices", g_myNotices, noticeRow,
-         Row(L"No notices", L"What Quorvel's moderators tell you is kept here.").withIcon(Ic::Gavel, C.textMuted));
+         Row(L"No notices", L"Messages from Quorvel's moderators show up here.").withIcon(Ic::Gavel, C.textMuted));
 }

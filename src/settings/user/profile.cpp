@@ -251,7 +251,7 @@ void profilePage(PageColumn& col) {
     col.w = whole - previewW - px(20);
     group(col, L"About you", {Row().withBelow(2 * px(FORM_LINE) + px(26 + BIO_H), paintTexts)});
     group(col, L"Profile picture",
-          {pictureRow(UP_AVATAR, L"Stands beside everything you write", L"", L"Change picture", !g_me.avatar.empty())});
+          {pictureRow(UP_AVATAR, L"Shown next to your messages", L"", L"Change picture", !g_me.avatar.empty())});
     bannerRows(col);
     badgeRows(col);
 }

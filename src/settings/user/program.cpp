@@ -13,7 +13,7 @@ void advancedPage(PageColumn& col) {
     group(col, L"In the background",
           {prefSwitch(L"Keep running when closed", L"Closing only minimises the window. Close it again to quit.",
                       &Prefs::tray),
-           prefSwitch(L"Go idle by itself", L"After ten minutes without a key or the mouse.", &Prefs::idle)});
+           prefSwitch(L"Go idle automatically", L"After ten minutes without the mouse or keyboard.", &Prefs::idle)});
     std::vector<Row> tools{
         prefSwitch(L"Developer mode", L"Shows IDs in menus and lets you make plugins.", &Prefs::dev)};
     if (g_prefs.dev)

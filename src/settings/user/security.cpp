@@ -26,7 +26,7 @@ void paintPasswordForm(RECT r) {
     if (codeLabel()) formField(second, y, half, codeLabel(), FIELD_ACCOUNT_CODE, changePassword);
     y += px(FORM_LINE);
     formField(r.left, y, half, L"New password", FIELD_NEW_PASSWORD, changePassword);
-    formField(second, y, half, L"New password again", FIELD_NEW_PASSWORD2, changePassword);
+    formField(second, y, half, L"Confirm new password", FIELD_NEW_PASSWORD2, changePassword);
     strengthMeter(r.left, y + px(FORM_LINE), w, fstr(FIELD_NEW_PASSWORD), g_me.name, g_me.email);
     button({r.right - px(164), r.bottom - px(38), r.right, r.bottom}, L"Change password", BtnKind::Accent,
            changePassword, Ic::None, formMaySend());

@@ -22,7 +22,7 @@ struct Named {
 const Named GROUPS[] = {{CHIME_MESSAGE, L"Messages", L"And friend requests."},
                         {CHIME_RING, L"Ringing", L"Someone calls you."},
                         {CHIME_JOINED, L"Your calls", L"You join or leave."},
-                        {CHIME_OTHER_JOINED, L"People in a call", L"Others come and go."},
+                        {CHIME_OTHER_JOINED, L"People in a call", L"Others join or leave."},
                         {CHIME_MUTED, L"Mute and deafen", L"On and off again."},
                         {CHIME_SHARE_ON, L"Screen share", L"Yours starts or stops."},
                         {CHIME_VIEWER_JOINED, L"Viewers", L"Of your screen share."}};

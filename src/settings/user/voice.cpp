@@ -102,7 +102,7 @@ Row modeRow() {
 }
 
 Row sensitivityRow() {
-    return Row(L"Sensitivity", L"What is quieter than the mark isn't sent.")
+    return Row(L"Sensitivity", L"Anything quieter than the mark isn't sent.")
         .withSlider(shareOf(g_prefs.insens), std::to_wstring(lroundf(g_prefs.insens)) + L" dB", [](float share) {
             g_prefs.insens = roundf(QUIETEST * (1 - share));
             prefChanged();

@@ -110,7 +110,7 @@ TEST_F(Roles, RemovingYourOwnPermissionsNeedsConfirmation) {
     click("Cancel");
     EXPECT_TRUE(barShows());
     click("Save");
-    click("Take them away");
+    click("Remove them");
     EXPECT_EQ(heard(), "role_update color=" + n(0x34c77b) + " hoist=0 icon=0 name=Crew perms=64 rid=51 tag=");
     click("Discard");
     flip("Mute members"); // nobody loses this one
@@ -119,7 +119,7 @@ TEST_F(Roles, RemovingYourOwnPermissionsNeedsConfirmation) {
     changeRole(GID, ME, CREW, false);
     frame();
     EXPECT_TRUE(shows("Kick members, Ban members."));
-    click("Take them away");
+    click("Remove them");
     changeRole(GID, WREN, CREW, false);
     EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=1\nmember_roles gid=7 rids= uid=2");
 }

@@ -184,7 +184,7 @@ TEST_F(UserPages, RecoveryCodesCloseOnlyWhenCopiedOrConfirmed) {
     key(VK_ESCAPE);
     key(VK_ESCAPE);
     click("Done");
-    EXPECT_TRUE(shows("Close without keeping the codes?"));
+    EXPECT_TRUE(shows("Close without saving the codes?"));
     click("Cancel");
     ASSERT_TRUE(shows("1234-5678"));
     MainWindow::click(POINT{g_W / 2 + 202 - 20, find("1234-5678")->top + 8}); // Copy

@@ -82,7 +82,7 @@ TEST_F(UserSettings, PreferencesSurviveARestart) {
               "Add someone", "tovi", "Keybinds", "Not set"});
     ASSERT_TRUE(me->sees("Press a key..."));
     me->hand.press("ctrl+shift+g");
-    pressAll({"Game Mode", "Invisible", "Server messages", "Advanced", "Go idle by itself", "Developer mode"});
+    pressAll({"Game Mode", "Invisible", "Server messages", "Advanced", "Go idle automatically", "Developer mode"});
     ASSERT_TRUE(me->sees("Open plugin maker"));
 
     Prefs p;

@@ -39,7 +39,7 @@ static bool maySave() {
     }
     if (!onlineOrToast()) return false;
     if (g_plSaveInDoubt != g_plResets) return true;
-    toast(L"Not sent", L"Quorvel is still finding out whether your last save arrived.", AMBER, Ic::Info, 4500);
+    toast(L"Not sent", L"Quorvel is still checking whether your last save went through.", AMBER, Ic::Info, 4500);
     return false;
 }
 
@@ -80,8 +80,7 @@ void plSendHeldSave() {
     if (version <= g_ped.version) return send(std::move(*held));
     confirmBox(L"Replace the newer version?",
                L"Version " + std::to_wstring(version) + L" of " + W(g_ped.name) +
-                   L" was saved on another device after you opened it here. If you save yours, servers get it in place "
-                   L"of that one.",
+                   L" was saved on another device after you opened it here. If you save yours, servers get it instead.",
                L"Replace it", true, false,
                [plugin = g_plResets, version, save = *held, after = std::exchange(g_plAfterSave, nullptr)] {
                    closeModal();
