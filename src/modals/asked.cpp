@@ -14,7 +14,7 @@ static int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings
 
 Origin originFor(const Pkt& request) {
     Origin origin{g_scr, {}, g_selGuild, lastingId(g_selChan), g_lettersTyped};
-    if (request.type.starts_with("msg_")) return origin; // not a dialog that has opened since the text was written
+    if (request.type.starts_with("msg_")) return origin; // a dialog may have opened since the text was written
     for (const ModalState& held : g_moStack) origin.dialogs.push_back({held.id, pageOf(held)});
     if (g_mo.kind != Mo::None) origin.dialogs.push_back({g_mo.id, pageOf(g_mo)});
     return origin;
@@ -23,7 +23,8 @@ Origin originFor(const Pkt& request) {
 Answering::Answering(Pkt& answer) {
     g_answered = takeAnswered(answer);
     const std::string ctx = answer.g("ctx");
-    if (!g_answered && (isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_"))) // as if sent from the channel
+    // No request waits for these answers. They have nothing to do with the open dialog, but with the channel.
+    if (!g_answered && (isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")))
         g_answered = Request{.sent = Pkt{ctx, {}}, .origin = {g_scr, {}, g_selGuild, lastingId(g_selChan)}};
 }
 

@@ -19,6 +19,7 @@ void runMain() {
         g_focusField = FIELD_DIALOG_PASSWORD; // the click on the button took the focus
         return;
     }
+    // With a password, the code may be empty: the service knows best whether the account needs one.
     if (g_mo.needCode && !g_mo.reauth && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
         return dialogRefuse(L"Type the code first.");
     if (sends()) {
@@ -28,7 +29,7 @@ void runMain() {
     const unsigned dialog = g_mo.id;
     auto action = g_mo.onConfirm;
     if (action) action();
-    if (g_mo.id == dialog && sends()) g_mo.loading = true;
+    if (g_mo.id == dialog && sends()) g_mo.loading = true; // unless the action has closed it
     repaint();
 }
 
@@ -45,7 +46,7 @@ void askForCode() {
 
 void codePart(DialogColumn& col) {
     if (g_mo.codeState == 2) return;
-    if (g_me.totp || g_mo.reauth) {
+    if (g_me.totp || g_mo.reauth) { // otherwise the code comes by e-mail
         dialogField(col, L"Two-factor code", FIELD_DIALOG_CODE, runMain);
         col.y -= px(8);
         txt(L"Code from your authenticator app", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_CAPTION],

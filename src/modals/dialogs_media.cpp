@@ -21,7 +21,7 @@
 // that it opens, and once more if a save of the same file has taken the place of that download.
 static void fetchFullSize(const Att& att) {
     static unsigned askedFor = 0; // ModalState::opened of the viewer that has asked
-    if (askedFor == g_mo.opened && g_lightboxRefetch != att.fid) return;
+    if (askedFor == g_mo.opened && g_lightboxRefetch != att.fid) return; // that download has ended
     auto found = g_dl.find(att.fid);
     if (found == g_dl.end()) return;
     const Dl& dl = found->second;
@@ -80,7 +80,7 @@ struct ShareChoice {
 template <size_t N>
 int indexOf(const int (&values)[N], int wanted) {
     auto at = std::find(std::begin(values), std::end(values), wanted);
-    return at == std::end(values) ? 1 : int(at - std::begin(values));
+    return at == std::end(values) ? 1 : int(at - std::begin(values)); // 1: 720p, 10 fps
 }
 
 void choiceLabel(DialogColumn& col, const wchar_t* text) {

@@ -47,7 +47,7 @@ void durationPart(DialogColumn& col) {
     std::vector<std::wstring> labels;
     int chosen = -1;
     for (const Span& span : SPANS) {
-        if (g_mo.action == ModAction::Mute && !span.seconds) continue;
+        if (g_mo.action == ModAction::Mute && !span.seconds) continue; // Forever, the last one: no index changes
         if (span.seconds == g_mo.seconds) chosen = int(labels.size());
         labels.push_back(span.label);
     }

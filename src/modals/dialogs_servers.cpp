@@ -93,7 +93,7 @@ void invitePreview(DialogColumn& col, const std::string& code) {
     strokeR(r, 14 * g_dpi, C.alt);
     RECT text{r.left + px(74), r.top + px(14), r.right - px(14), r.top + px(36)};
     col.y = r.bottom + px(16);
-    if (info.state != 2) {
+    if (info.state != 2) { // not answered yet
         shimmerBlock({r.left + px(14), r.top + px(14), r.left + px(58), r.top + px(58)}, 12 * g_dpi);
         shimmerBlock({text.left, text.top + px(4), text.left + px(160), text.top + px(18)}, 6 * g_dpi);
         return;

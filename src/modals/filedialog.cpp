@@ -72,7 +72,7 @@ void choosePlace(const std::wstring& name, WithPath then) {
 }
 
 void openFileDialogs() {
-    if (std::exchange(g_open, true)) return;
+    if (std::exchange(g_open, true)) return; // the call that is still in its loop opens the new one
     while (!g_asked.empty()) {
         const auto question = std::move(g_asked.front());
         g_asked.pop_front();

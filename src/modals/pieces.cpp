@@ -6,7 +6,7 @@
 #include "ui/ui.h"
 
 void dialogTitle(DialogColumn& col, const std::wstring& title) {
-    int w = col.w - (g_mo.kind == Mo::VerifyServer ? 0 : px(44));
+    int w = col.w - (g_mo.kind == Mo::VerifyServer ? 0 : px(44)); // leaves room for the close button
     int line = lineHeight(F[FONT_TITLE]), h = std::min(measureTextH(title, F[FONT_TITLE], w), 2 * line);
     // Half a line more than needed, because a last line that just fits would be cut off.
     txt(title, {col.x, col.y, col.x + w, col.y + h + line / 2}, F[FONT_TITLE], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);

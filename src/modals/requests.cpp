@@ -85,7 +85,8 @@ std::map<std::string, LastOfType> g_lastOfType;
 // Time in which the answer is only delayed behind other packets doesn't count.
 bool hasWaited(const Request& r, int ms) { return int(g_net.answeredUpTo() - r.at) >= ms; }
 
-// True if the records show that the request was carried out: then the service need not answer it.
+// True if the records show that the request was carried out, so that no answer is needed. A call begins with its
+// answer.
 bool showsAsDone(const Pkt& request) {
     const long long uid = toI(request.g("uid"));
     return (request.type == "dm_open" && request.g("call") == "0" && conversationWith(uid) > 0) ||
@@ -126,21 +127,21 @@ bool isOver(const Request& r) {
     return true;
 }
 
-// True for a refusal that doesn't say which request it is for: its "ctx" is empty, or no type that was sent.
+// True for a refusal that doesn't say which request it is for: its "ctx" is empty, or no type that was sent. The
+// `others` are no types either, but say what they are about.
 bool isNameless(const Pkt& answer) {
     static const std::set<std::string> others = {"command", "upload", "maint", "update", "pl_storage_busy"};
     const std::string ctx = answer.g("ctx");
     return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_lastOfType.contains(ctx);
 }
 
-// Returns the request that this packet answers, or the end if there is none: preferably one that names the same ids,
-// otherwise the oldest of its type.
+// Returns the request that this packet answers: preferably one that names the same ids, otherwise the oldest.
 std::deque<Request>::iterator askedFor(const Pkt& answer) {
     auto best = g_requests.end();
     auto take = [&, most = -1](auto request, int rank) mutable {
         if (rank > most) best = request, most = rank;
     };
-    if (isNameless(answer)) { // the newest; preferably one that changes something, and one of the user
+    if (isNameless(answer)) { // the newest; preferably a change, and one of the user; never a page of messages
         for (auto r = g_requests.end(); r != g_requests.begin();) {
             const std::string& type = (--r)->sent.type;
             const bool session = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
@@ -293,7 +294,8 @@ void sendWhole(Stored stored, const Pkt& changed) {
     const bool same = latest(now).records == changed.records;
     const unsigned before = g_number;
     g_net.send(changed);
-    if (g_number == before) { // not sent, because it repeats the last one or there is no connection
+    // Not sent, because it repeats the last one or there is no connection. The next connection sends only a status.
+    if (g_number == before) {
         if (changed.type != "presence") return;
         g_requests.push_back({.sent = changed, .number = ++g_number, .at = GetTickCount(), .stage = Request::LOST});
     }
@@ -312,7 +314,7 @@ void forgetChanges() {
 // ---- answers ----
 
 std::optional<Request> takeAnswered(Pkt& answer) {
-    if (answer.type == "ready")
+    if (answer.type == "ready") // or they would take answers of the new session
         std::erase_if(g_requests, [](const Request& r) { return r.stage == Request::ABANDONED; });
     const bool nameless = isNameless(answer);
     const auto found = askedFor(answer);
@@ -339,7 +341,7 @@ std::optional<Request> takeAnswered(Pkt& answer) {
     if (isSilent(request.sent.type)) return {}; // nobody waits for this answer
     if (answer.type == "error" && request.byHand) {
         g_refusedAt = GetTickCount();
-        clickOnce();
+        clickOnce(); // or a double click would send it again and clear the reason
     }
     if (nameless) answer.s("ctx", request.sent.type);
     return request;
@@ -390,7 +392,8 @@ void abandonRequests() {
         r.withdrawn = true;
         r.stored = {};
         r.wish = {};
-        if (!isAnswerTo(r.sent, Pkt("ready"))) r.stage = Request::ABANDONED; // the next sign-in may get that answer
+        // Not sign-ins: what seems to answer one may be for the next sign-in, and must not be ignored.
+        if (!isAnswerTo(r.sent, Pkt("ready"))) r.stage = Request::ABANDONED;
     }
     for (auto& [type, request] : g_lastOfType) request.content = 0;
 }

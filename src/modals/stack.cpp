@@ -24,6 +24,7 @@ const int SHARED_FIELDS[] = {FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_C
 const int FORM_FIELDS[] = {FIELD_NEW_EMAIL,    FIELD_EMAIL_PASSWORD, FIELD_EMAIL_CODE,  FIELD_OLD_PASSWORD,
                            FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2,  FIELD_ACCOUNT_CODE};
 
+// A text that fset() has filled in can't be undone, so only what the user has typed counts.
 bool typedInto(int slot) { return SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0) && !ftext(slot).empty(); }
 
 bool typedOrChosen() { return !g_mo.reportSent && (g_mo.touched || std::ranges::any_of(SHARED_FIELDS, typedInto)); }
@@ -103,7 +104,6 @@ void closeHeld() {
     g_mo = {};
 }
 
-// True if the user tries to close the same dialog again, within ASK_AGAIN_MS.
 bool triesAgain() {
     static std::pair<unsigned, unsigned> first; // ModalState::id, and ptick() of the first try
     if (first.first == g_mo.id && ptick() - first.second < ASK_AGAIN_MS) return true;
@@ -114,7 +114,7 @@ bool triesAgain() {
 // Discards unsaved changes only at the second try. The first one lets their bar blink, as turning the page does.
 void closeSettings() {
     if (!anyDraftDirty()) return closeModal();
-    if (!triesAgain() || !g_unsavedBlink) return blinkUnsaved();
+    if (!triesAgain() || !g_unsavedBlink) return blinkUnsaved(); // Save or Discard since the first try resets the blink
     auto drafts = std::exchange(g_drafts, {});
     for (auto& [key, draft] : drafts)
         if (draft.discard) draft.discard();
@@ -219,7 +219,7 @@ void backToSettings(int page) {
 
 void escapeModal() {
     if (g_mo.unasked && Unasked::isNew(g_mo.opened)) return; // the user may not have seen the dialog yet
-    if (g_mo.kind == Mo::RecoveryCodes) return;
+    if (g_mo.kind == Mo::RecoveryCodes) return;              // they are shown only once, and Esc may be a habit
     if (holdsDraft() || !holdsInput() || escapesAgain()) tryCloseModal(); // for a draft, tryCloseModal asks
 }
 

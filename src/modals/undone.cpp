@@ -64,7 +64,7 @@ const wchar_t* removal(long long uid) {
     return friendOf(uid) == "blocked" ? L" was unblocked" : L" was removed from your list";
 }
 
-bool hasAsked(const std::string& username) {
+bool hasAsked(const std::string& username) { // "incoming": that user has asked me
     return std::ranges::any_of(g_friends, [&](const auto& entry) {
         return entry.second != "incoming" && lowerAscii(userOf(entry.first).name) == lowerAscii(username);
     });
@@ -85,7 +85,7 @@ Wish wishOf(const Pkt& p) {
     if (type == "msg_delete") return messageWish(L"a message was deleted", p.g("mid"), [](const Rec* r) { return !r; });
     if (type == "pin")
         return messageWish(on ? L"a message was pinned" : L"a message was unpinned", p.g("mid"),
-                           [on](const Rec* r) { return !r || (rg(*r, "pin") == "1") == on; });
+                           [on](const Rec* r) { return !r || (rg(*r, "pin") == "1") == on; }); // or deleted since
 
     if (type == "block") return {who() + L" was blocked", byRecords([=] { return friendOf(uid) == "blocked"; })};
     if (type == "friend_remove") return {who() + removal(uid), byRecords([=] { return friendOf(uid).empty(); })};
@@ -110,7 +110,7 @@ Wish wishOf(const Pkt& p) {
     if (const ModalState* server = findModal(Mo::ServerSettings); server && type == "invite_delete")
         return removalWish(L"an invite was revoked", Pkt("invites_get").s("gid", server->target),
                            {{"code", p.g("code")}});
-    if (type == "pl_uninstall" || !p.g("enabled").empty()) return pluginWish(p);
+    if (type == "pl_uninstall" || !p.g("enabled").empty()) return pluginWish(p); // "enabled": of pl_config
     if (type == "member_mute" && p.g("dur") == "0")
         return {who() + L" was unmuted", byRecords([=] { return !memberOf(gid, uid).mu; })};
     if (type == "server_mute")
@@ -144,7 +144,7 @@ void settleWishes(const Pkt& news) {
             const Told carriedOut = wish.done(news);
             if (!carriedOut.value_or(true) && lost) say(wish);
             if (!carriedOut && news.type == "ready" && lost) questions.push_back(wish.question);
-            if (carriedOut && (*carriedOut || lost)) wish = {};
+            if (carriedOut && (*carriedOut || lost)) wish = {}; // unless lost, false only means "not yet"
         }
     }
     for (const Pkt& question : questions) g_net.send(question);

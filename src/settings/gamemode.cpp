@@ -25,9 +25,9 @@ void setGameMode(bool on) {
     standIn(target);
     std::wstring text =
         on ? L"Turn it off to put everything back." : L"Your status and notifications are back to how they were.";
-    if (on && g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text;
+    if (on && g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text; // invisible stays
     toast(on ? L"Game Mode on" : L"Game Mode off", text, C.accent, Ic::Gamepad2, 4500);
-    if (!on) g_prefs.status = g_me.status;
+    if (!on) g_prefs.status = g_me.status; // setStatus() doesn't store a choice made in Game Mode
     savePrefs();
     repaint();
 }

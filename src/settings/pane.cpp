@@ -64,7 +64,8 @@ void paintSettingsPage(RECT window, const std::wstring& title, const std::wstrin
                        const PagePainter& beside) {
     static bool unsaved = false;
     const bool changed = !std::exchange(unsaved, anyDraftDirty()) && unsaved;
-    if (changed && !g_settingsMsgBad && g_emailPending.empty()) g_settingsMsg.clear(); // "Saved" is no longer true
+    // "Saved" is no longer true. But the user still needs to read where the code for a new address was sent.
+    if (changed && !g_settingsMsgBad && g_emailPending.empty()) g_settingsMsg.clear();
 
     int left = window.left + settingsNavWidth(window), x = left + px(44), top = window.top;
     int w = std::min<int>(window.right - x - px(110), px(760));

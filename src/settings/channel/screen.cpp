@@ -45,7 +45,7 @@ bool edited() {
 
 Channel g_seen; // the record to which the draft was last adapted
 
-void followOverrides(const Channel& was, const Channel& now) {
+void followOverrides(const Channel& was, const Channel& now) { // drops what I have edited for a deleted role
     for (const auto& [rid, bits] : now.ovr) g_mo.chOvr.try_emplace(rid);
     for (auto& [rid, bits] : g_mo.chOvr) {
         auto before = lookUp(was.ovr, rid), after = lookUp(now.ovr, rid);
@@ -127,7 +127,7 @@ void selectTab(int tab) {
 }
 
 void deleteChannel(long long cid) {
-    if (mayManage(cid) && !sendOrToast(Pkt("channel_delete").s("cid", cid))) return;
+    if (mayManage(cid) && !sendOrToast(Pkt("channel_delete").s("cid", cid))) return; // without the right, only closes
     g_moStack.clear(); // closes the settings below the question, too
     closeModal();
 }

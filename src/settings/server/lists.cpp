@@ -42,7 +42,7 @@ void onServerList(const Pkt& p) {
     if (p.type == "audit" && !toI(p.g("before")) && renewAudit(*settings, p)) return repaint();
     if (p.type != "audit" || !toI(p.g("before"))) settings->rows.clear();
     for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id"))); // an older page may arrive twice
-    for (size_t i = 1; i < p.records.size(); i++)
+    for (size_t i = 1; i < p.records.size(); i++)                            // the first record holds no row
         if (!listed.count(toI(rg(p.records[i], "id")))) settings->rows.push_back(p.records[i]);
     settings->rowsMore = p.g("more") == "1";
     g_listArrived = true;

@@ -138,7 +138,7 @@ void membersTab(PageColumn& col, long long gid) {
     const std::vector<long long>& people = listedMembers(gid, filter, search);
     const int rowH = px(LIST_ROW_H), before = int(lroundf(g_scroll[SCROLL_SETTINGS]));
     const long long list = gid ^ filter ^ (long long)std::hash<std::wstring>{}(search);
-    keepRows(SCROLL_SETTINGS, list, g_H, evenRows(people, px(62), rowH));
+    keepRows(SCROLL_SETTINGS, list, g_H, evenRows(people, px(62), rowH)); // 62: what is above the first row
     const int moved = int(lroundf(g_scroll[SCROLL_SETTINGS])) - before;
     col.y -= moved; // `col` is from before keepRows scrolled
     card(col.row(px(8) + rowH * std::max(1, int(people.size()))));
@@ -149,5 +149,5 @@ void membersTab(PageColumn& col, long long gid) {
         if (i) cardLine(col);
         memberRow(col, gid, people[i]);
     }
-    col.y += px(16) + moved;
+    col.y += px(16) + moved; // the scrolling must not change the height of the page
 }

@@ -86,7 +86,7 @@ void saveTexts(long long gid) {
     repaint();
 }
 
-// One line, like the name beside it, or more if the text is longer.
+// One line, like the name beside it, or more if the text is longer. The dot makes an empty last line count.
 int descriptionHeight(int width) {
     int line = lineHeight(F[FONT_BODY]),
         text = textHeight(ftext(FIELD_GUILD_TEXT) + L".", F[FONT_BODY], width - px(28));

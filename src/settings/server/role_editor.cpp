@@ -19,7 +19,6 @@ const int ROLE_COLORS[] = {0x3d8bff, 0x1fb6d6, 0x8b6cff, 0x34c77b, 0xf08a2c, 0xf
 const int MOVE_UP = 1, MOVE_DOWN = -1;
 const wchar_t* const ABOVE_ME = L"You can only edit roles below your highest role.";
 
-// What I may change in this frame.
 struct Allowed {
     bool edit = false;
     bool boosted = false;
@@ -66,7 +65,7 @@ void save() {
     repaint();
 }
 
-void discard() { g_mo.roleLoaded = 0; }
+void discard() { g_mo.roleLoaded = 0; } // the next frame loads the record
 
 // ---- heading ----
 
@@ -198,7 +197,7 @@ void icons(PageColumn& col, Allowed allowed) {
     int cell = px(36), columns = std::max(1, col.w / cell);
     for (int i = 0; i < ROLE_ICON_COUNT; i++) {
         int x = col.x + i % columns * cell, y = col.y + i / columns * cell;
-        iconCell({x, y, x + px(30), y + px(30)}, i, i ? allowed.perks() : allowed.edit);
+        iconCell({x, y, x + px(30), y + px(30)}, i, i ? allowed.perks() : allowed.edit); // 0 removes the icon
     }
     col.y += (ROLE_ICON_COUNT + columns - 1) / columns * cell + px(10);
 }
@@ -230,7 +229,7 @@ void permissionRow(const PageColumn& col, const PermDef& perm, bool enabled) {
 
 void permissions(PageColumn& col, const Role& role, Allowed allowed) {
     long long mine = allowed.edit ? permsOf(role.gid, g_me.id) : 0;
-    if (!myRoleOwner(role.gid)) mine &= ~Perm::DeleteServer;
+    if (!myRoleOwner(role.gid)) mine &= ~Perm::DeleteServer; // only the owner may give it
     pageHeading(col, L"Permissions");
     auto applies = [&role](const PermDef& perm) { return !role.def || perm.bit != Perm::DeleteServer; };
     int height = px(12);

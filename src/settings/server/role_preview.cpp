@@ -26,7 +26,6 @@ int markWidth(Ic mark, const std::wstring& tag) {
     return textSize(F[FONT_TINY], tag) + px(12) + (mark == Ic::None ? 0 : px(15)) + px(6);
 }
 
-// Paints icon and tag, between the name and the time.
 void paintMark(int x, int y, Ic mark, const std::wstring& tag) {
     COLORREF colour = editedRoleColour();
     if (tag.empty()) return icon(mark, x, y + px(1), 15 * g_dpi, ink(colour));

@@ -17,8 +17,6 @@
 
 namespace {
 
-// ---- the head ----
-
 void paintHead(PageColumn& col) {
     int bannerH = px(72), side = px(68), x = col.x + px(20), y = col.y + bannerH - px(22);
     RECT r = col.row(bannerH + px(66));
@@ -52,7 +50,7 @@ void beginEmailChange() {
 void cancelEmailChange() {
     withdraw("change_email");
     g_mo.loading = false;
-    leaveAccountPage();
+    leaveAccountPage(); // closes and clears the form
     g_emailPending.clear();
     g_settingsMsg.clear();
 }

@@ -39,7 +39,7 @@ void paintMiniature(RECT r, const Theme& theme) {
     int column = r.left + int(18 * unit), chat = r.left + int(58 * unit);
     fillR(r, 10 * g_dpi, c[BG]);
     fillR({chat, r.top, r.right, r.bottom}, 10 * g_dpi, c[PANEL]);
-    fillRect({chat, r.top, chat + px(12), r.bottom}, c[PANEL]);
+    fillRect({chat, r.top, chat + px(12), r.bottom}, c[PANEL]); // only its right corners are round
     fillRect({column, r.top, chat, r.bottom}, c[NAV]);
     for (int i = 0; i < 3; i++) box(4.5f, 8 + 13 * i, 9, 9, 3, i ? c[BORDER] : C.accent);
     box(21, 19, 34, 10, 3, c[theme.light ? PANEL : HOVER]);

@@ -31,7 +31,6 @@ int boxWidth(int cardW) { return (cardW - 2 * px(PAD) - px(GAP)) / 2; }
 
 int serversHeight(size_t count) { return px(SERVERS_TOP + 8) + std::max<int>(count, 1) * px(SERVER_H); }
 
-// The height of both boxes: facts about the person, and servers.
 int boxHeight(const PersonFacts& p, int cardW) {
     return std::max(personInfoHeight(p, boxWidth(cardW)), serversHeight(serversWith(p.uid).size()));
 }

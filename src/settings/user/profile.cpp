@@ -242,7 +242,7 @@ void profilePage(PageColumn& col) {
     follow(g_mo);
     draft(DRAFT, dirty, connected() ? save : nullptr, discard);
 
-    // In a small window the two columns need the margin, too. The preview doesn't scroll with the page.
+    // In a small window the two columns need the margin, too. The preview doesn't scroll, and stays below an error.
     int whole = std::max<int>(col.w, std::min<int>(px(760), paneRect().right - px(28) - col.x));
     int previewW = whole < px(700) ? px(236) : px(300), previewTop = std::max<int>(col.y, paneRect().top + px(4));
     if (g_settingsMsgBad && !g_settingsMsg.empty()) previewTop = std::max<int>(previewTop, paneRect().top + px(52));

@@ -18,7 +18,7 @@ std::string& devicePref(bool input) { return input ? g_prefs.indev : g_prefs.out
 void chooseDevice(bool input, const std::string& name) {
     if (devicePref(input) == name) return;
     devicePref(input) = name;
-    if (input) g_micFailAt = 0;
+    if (input) g_micFailAt = 0; // the warning was about the other device
     g_audio.deviceChosen(input);
     prefChanged();
 }
@@ -61,7 +61,7 @@ void flipTest() {
 
 // Paints the level of the microphone: green if others would hear it, else amber. The mark shows the sensitivity.
 void paintLevel(RECT r) {
-    constexpr unsigned long long LEVEL = 0x4c0de5a1b7f3962d;
+    constexpr unsigned long long LEVEL = 0x4c0de5a1b7f3962d; // key of the animation
     float level = animTo(LEVEL, g_audio.capturing ? shareOf(g_audio.level) : 0, 260);
     float mark = g_prefs.ptt ? 0 : shareOf(g_prefs.insens);
     bool open = !g_prefs.ptt || GetAsyncKeyState(g_prefs.pttkey) < 0;

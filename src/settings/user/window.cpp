@@ -130,7 +130,7 @@ void askAndSend(const wchar_t* title, const wchar_t* text, const wchar_t* button
         p.s("password", fstr(FIELD_DIALOG_PASSWORD));
         if (withCode) p.s("code", codeIn(FIELD_DIALOG_CODE));
         g_net.send(p);
-        if (p.type == "totp_disable") expectOutcome([] { return !g_me.totp; });
+        if (p.type == "totp_disable") expectOutcome([] { return !g_me.totp; }); // the others don't show in records
     });
     g_mo.needCode = withCode && g_me.totp;
 }
