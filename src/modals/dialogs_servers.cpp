@@ -15,7 +15,7 @@
 
 namespace {
 
-const char* const LINK = "https://";
+const char* const SCHEME = "https://";
 
 // Returns a function that finds a fitting record which has come since this call, and returns its id, or 0.
 template <class Records, class Fits>
@@ -182,7 +182,7 @@ void createChannelDialog(DialogColumn& col) {
 // ---- invite people ----
 
 static std::wstring inviteLink(const std::string& code) {
-    return W(std::string(LINK) + SERVICE_WEB + "/invite/" + code);
+    return W(std::string(SCHEME) + SERVICE_WEB + "/invite/" + code);
 }
 
 void copyInviteLink(const std::string& code) {

@@ -11,17 +11,17 @@ namespace {
 
 // File dialogs that clicks or packets have asked for. The message loop opens them, because a handler must not wait in
 // the middle of its work while other clicks and packets are handled.
-std::deque<std::function<void()>> g_asked;
+std::deque<std::function<void()>> g_queue;
 bool g_open = false;
 
-void ask(std::function<void()> question) {
-    g_asked.push_back(std::move(question));
+void openSoon(std::function<void()> openDialog) {
+    g_queue.push_back(std::move(openDialog));
     PostMessageW(g_hwnd, WM_QV_FILES, 0, 0);
 }
 
 // Returns the chosen path, or a folder and the names of several files in it. Empty if the user cancels.
-std::vector<std::wstring> answerTo(BOOL (*dialog)(OPENFILENAMEW*), const wchar_t* filter, DWORD flags,
-                                   const std::wstring& name = L"") {
+std::vector<std::wstring> runDialog(BOOL (*dialog)(OPENFILENAMEW*), const wchar_t* filter, DWORD flags,
+                                    const std::wstring& name = L"") {
     std::vector<wchar_t> buffer(32768);
     name.copy(buffer.data(), buffer.size() - 1);
     OPENFILENAMEW ofn;
@@ -38,10 +38,10 @@ std::vector<std::wstring> answerTo(BOOL (*dialog)(OPENFILENAMEW*), const wchar_t
 }
 
 void openFiles(const wchar_t* filter, DWORD flags, const WithPath& withEach) {
-    ask([=, stands = placeNow()] {
+    openSoon([=, stillShows = placeNow()] {
         const std::vector<std::wstring> parts =
-            answerTo(GetOpenFileNameW, filter, OFN_EXPLORER | OFN_FILEMUSTEXIST | flags);
-        if (!parts.empty() && !stands())
+            runDialog(GetOpenFileNameW, filter, OFN_EXPLORER | OFN_FILEMUSTEXIST | flags);
+        if (!parts.empty() && !stillShows())
             return toast(L"That file wasn't used", L"You left the page or channel it was for.", AMBER, Ic::File, 4500);
         if (parts.size() == 1) withEach(parts[0]);
         for (size_t i = 1; i < parts.size(); i++) withEach(parts[0] + L"/" + parts[i]);
@@ -54,8 +54,8 @@ void chooseFile(const wchar_t* filter, WithPath then) { openFiles(filter, 0, the
 void chooseImage(WithBytes then) {
     chooseFile(L"Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0", [then](const std::wstring& path) {
         const auto bytes = std::make_shared<std::string>();
-        const auto use = [=, stands = placeNow()](bool) {
-            if (stands()) then(*bytes);
+        const auto use = [=, stillShows = placeNow()](bool) {
+            if (stillShows()) then(*bytes);
         };
         onFarDisk([=] { return readFile(path, *bytes); }, use);
     });
@@ -65,18 +65,18 @@ void chooseFiles(WithPath withEach) {
 }
 
 void choosePlace(const std::wstring& name, WithPath then) {
-    ask([=] {
+    openSoon([=] {
         const DWORD flags = OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST;
-        for (const std::wstring& path : answerTo(GetSaveFileNameW, L"All files\0*.*\0", flags, name)) then(path);
+        for (const std::wstring& path : runDialog(GetSaveFileNameW, L"All files\0*.*\0", flags, name)) then(path);
     });
 }
 
 void openFileDialogs() {
     if (std::exchange(g_open, true)) return; // the call that is still in its loop opens the new one
-    while (!g_asked.empty()) {
-        const auto question = std::move(g_asked.front());
-        g_asked.pop_front();
-        question();
+    while (!g_queue.empty()) {
+        const auto openDialog = std::move(g_queue.front());
+        g_queue.pop_front();
+        openDialog();
         repaint(); // as after a click
     }
     g_open = false;

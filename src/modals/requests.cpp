@@ -85,8 +85,7 @@ std::map<std::string, LastOfType> g_lastOfType;
 // Time in which the answer is only delayed behind other packets doesn't count.
 bool hasWaited(const Request& r, int ms) { return int(g_net.answeredUpTo() - r.at) >= ms; }
 
-// True if the records show that the request was carried out, so that no answer is needed. A call begins with its
-// answer.
+// True if the records show that the request was carried out. Only a call then still needs the answer, to begin.
 bool showsAsDone(const Pkt& request) {
     const long long uid = toI(request.g("uid"));
     return (request.type == "dm_open" && request.g("call") == "0" && conversationWith(uid) > 0) ||

@@ -105,9 +105,9 @@ void closeHeld() {
 }
 
 bool triesAgain() {
-    static std::pair<unsigned, unsigned> first; // ModalState::id, and ptick() of the first try
-    if (first.first == g_mo.id && ptick() - first.second < ASK_AGAIN_MS) return true;
-    first = {g_mo.id, ptick()};
+    static std::pair<unsigned, unsigned> firstTry; // ModalState::id, and ptick() of the first try
+    if (firstTry.first == g_mo.id && ptick() - firstTry.second < ASK_AGAIN_MS) return true;
+    firstTry = {g_mo.id, ptick()};
     return false;
 }
 

@@ -21,7 +21,7 @@ void forgetOutcome() { g_outcome = {}; }
 
 bool outcomeUnknown() { return g_outcome.lost && g_outcome.kind == g_mo.kind; }
 
-static void release(ModalState& dialog, const wchar_t* why) {
+static void stopWaiting(ModalState& dialog, const wchar_t* why) {
     dialog.loading = false;
     if (dialog.kind == Mo::ServerSettings) return; // its pages ask for their lists again
     if (dialog.kind == Mo::Settings) g_settingsMsgBad = true;
@@ -32,14 +32,14 @@ void dialogsLostConnection() {
     for (ModalState* dialog : openDialogs()) {
         if (!dialog->loading) continue;
         if (dialog->kind == g_outcome.kind) g_outcome.lost = true;
-        release(*dialog, ANSWER_LOST);
+        stopWaiting(*dialog, ANSWER_LOST);
     }
 }
 
 // Ends the waiting. If the records show that the open dialog's request was carried out, finishes as its answer would.
 void dialogsWaitInVain() {
     for (ModalState* dialog : openDialogs())
-        if (dialog->loading.inVain()) release(*dialog, NEVER_ANSWERED);
+        if (dialog->loading.inVain()) stopWaiting(*dialog, NEVER_ANSWERED);
     if (g_mo.kind != g_outcome.kind || g_mo.msg != NEVER_ANSWERED || !g_outcome.carriedOut()) return;
     std::exchange(g_outcome, {}).finish();
 }

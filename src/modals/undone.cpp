@@ -64,7 +64,7 @@ const wchar_t* removal(long long uid) {
     return friendOf(uid) == "blocked" ? L" was unblocked" : L" was removed from your list";
 }
 
-bool hasAsked(const std::string& username) { // "incoming": that user has asked me
+bool iHaveAsked(const std::string& username) { // "incoming": that user has asked me
     return std::ranges::any_of(g_friends, [&](const auto& entry) {
         return entry.second != "incoming" && lowerAscii(userOf(entry.first).name) == lowerAscii(username);
     });
@@ -92,7 +92,7 @@ Wish wishOf(const Pkt& p) {
     if (type == "friend_accept")
         return {L"you accepted " + who() + L"'s request", byRecords([=] { return friendOf(uid) == "friend"; })};
     if (type == "friend_add")
-        return {L"your friend request was sent", byRecords([name = p.g("username")] { return hasAsked(name); })};
+        return {L"your friend request was sent", byRecords([name = p.g("username")] { return iHaveAsked(name); })};
 
     if (type == "dm_policy")
         return {L"your choice of who can DM you was saved", byRecords([p] {

@@ -103,11 +103,11 @@ bool renewAudit(ModalState& settings, const Pkt& newest) {
     if (rows.empty() || newest.records.size() < 2) return false; // the first record holds no entry
     std::vector<Rec> page(newest.records.begin() + 1, newest.records.end());
     const auto top = std::ranges::find_if(page, byId(rows.front()));
-    const auto joint = std::ranges::find_if(rows, byId(page.back()));
-    if (top == page.end() || joint == rows.end()) return false;
+    const auto lastOfPage = std::ranges::find_if(rows, byId(page.back()));
+    if (top == page.end() || lastOfPage == rows.end()) return false;
     const float added = float(px(ENTRY_H) * (top - page.begin()));
-    if (joint + 1 == rows.end()) settings.rowsMore = newest.g("more") == "1"; // no older page is loaded
-    page.insert(page.end(), joint + 1, rows.end());
+    if (lastOfPage + 1 == rows.end()) settings.rowsMore = newest.g("more") == "1"; // no older page is loaded
+    page.insert(page.end(), lastOfPage + 1, rows.end());
     rows = std::move(page);
     g_scroll[SCROLL_SETTINGS] += added;
     g_scrollTo[SCROLL_SETTINGS] += added;
