@@ -24,7 +24,7 @@ bool fieldDiffers(int slot, const std::string& stored) {
 void followField(int slot, const std::string& was, const std::string& now) {
     if (was == now) return;
     if (!fieldDiffers(slot, was)) fillField(slot, now);
-    g_saved.erase(slot);
+    g_saved.erase(slot); // the record has arrived
 }
 
 void followChannel(long long& edited, long long was, long long now) {

@@ -81,7 +81,7 @@ void saveTexts(long long gid) {
     if (trim(fstr(FIELD_GUILD_NAME)).empty()) return refuseToSave(L"Give your server a name.");
     if (!onlineOrToast()) return;
     g_settingsMsg.clear();
-    sendWhole([gid] { return storedOverview(gid); },
+    sendWhole([gid] { return storedOverview(gid); }, // without "icon", the picture stays
               Pkt("guild_update").s("gid", gid).s("name", fstr(FIELD_GUILD_NAME)).s("desc", fstr(FIELD_GUILD_TEXT)));
     repaint();
 }
