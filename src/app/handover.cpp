@@ -165,7 +165,7 @@ void onNotice(unsigned code, LPARAM detail) {
     }
 }
 
-// ---- the tray icon ----
+// ---- the tray icon: for desktops where src/platform can show one, so far none ----
 
 static void trayMenu(HWND wnd) {
     enum { OPEN = 1, GAME = 2, MUTE = 3, LEAVE = 4, QUIT = 9 };

@@ -60,7 +60,7 @@ void joinServer() {
     dialogSend(Pkt("guild_join").s("code", code));
 }
 
-void showPage(int page) {
+void showPage(int page) { // TAB_JOIN, or 0 for creating a server
     if (g_mo.tab == page) return;
     g_mo.tab = page;
     g_mo.msg.clear();

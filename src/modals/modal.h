@@ -15,7 +15,7 @@ void categoryPicker(RECT r, long long gid, long long& category);
 
 void copyInviteLink(const std::string& code); // to the clipboard, with a notice
 
-// Fills the text field of the dialog that opens, and selects the text, so that typing replaces it.
+// Fills the text field of a dialog or page that opens, and selects the text, so that typing replaces it.
 void suggestText(const std::wstring& text);
 
 // Id of the file that the image viewer is downloading again in full size. The picture comes in Dl::full.

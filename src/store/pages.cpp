@@ -18,7 +18,7 @@ bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool mo
     const long long loadedBegin = !chan.more && !onlyArrived ? 0 : loaded.empty() ? loadedEnd : loaded.front().mid;
     if (pageBegin > loadedEnd) { // the page went too far
         chan.gapEnd = pageBegin;
-        chan.tryMiddle = !chan.tryMiddle;
+        chan.tryMiddle = !chan.tryMiddle; // nextPageBefore says why
     }
     if (pageBegin > loadedEnd || loadedBegin > pageEnd) return false;
     if (onlyArrived) { // other messages may be missing between the older ones and the page
@@ -40,7 +40,7 @@ bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool mo
     if (pageEnd <= loadedEnd) return true; // the loaded messages end where they did
     chan.missingFrom = before;
     chan.tryMiddle = last < loadedEnd && !chan.tryMiddle; // alternates while pages bring nothing newer
-    if (!before || chan.gapEnd < before) chan.gapEnd = 0;
+    if (!before || chan.gapEnd < before) chan.gapEnd = 0; // if equal, nextPageBefore knows that messages follow here
     return true;
 }
 

@@ -180,7 +180,7 @@ void drawVideo(const Att& att, const RECT& r) {
     int x = (poster.left + poster.right) / 2 - px(30), y = (poster.top + poster.bottom) / 2 - px(30);
     fillCircle(x + 30 * g_dpi, y + 30 * g_dpi, 30 * g_dpi, BLACK, BYTE(150 + 60 * hovT(poster)));
     icon(Ic::Play, x + 19 * g_dpi, y + 17 * g_dpi, 26 * g_dpi, WHITE);
-    if (g_ctx == &g_mainCtx && hovered(poster)) { // at the play icon; above the card it would cover other things
+    if (g_ctx == &g_mainCtx && hovered(poster)) { // like tip(), but at the play icon: above the card it would hide text
         g_tipText = L"Too big to play here - download it";
         g_tipRect = {x, y, x + px(60), y + px(60)};
     }
