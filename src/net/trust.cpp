@@ -82,7 +82,7 @@ static bool speaksOurProtocol(TlsStream& stream, int patienceMs) {
 Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     const std::string seen = certFp(stream.tls), pin = knownFp();
     if (seen.empty()) return NO_SERVICE;
-    const bool known = seen == pin, vouched = route < 0 && webVerified;
+    const bool known = seen == pin, vouched = route < 0 && webVerified; // below 0: the WebSocket route
     if (vouched && !known) storeFp(seen);
     // The service accepts no other packet, such as the ping of speaksOurProtocol(), before this one.
     const Pkt hello = Pkt("hello").s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS);
@@ -91,7 +91,7 @@ Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     if (!speaksOurProtocol(stream, patienceMs)) return NO_SERVICE;
     if (known) return SERVICE;
     // The user can't recognize the built-in service's certificate, so only the WebSocket route may confirm a new one.
-    // And a connection that is dialled while another one is silent leads to a server that already had a pin.
+    // There is no question either while a silent connection is replaced (NET_UP): its server was known.
     const bool mayAsk = pin.empty() && host != SERVICE_HOST && state != NET_UP;
     if (!mayAsk || !askUser(seen, route)) return STRANGER;
     storeFp(seen);

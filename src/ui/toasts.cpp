@@ -153,7 +153,7 @@ static int place(Toast& t, Overlay* popup, int right, int bottom) {
 
 // Desktop notices may be in the same corner: returns the `bottom` for those of the window, above them.
 static int aboveOthers(int right, int bottom) {
-    auto inWay = [&](const Overlay* o) {
+    auto inWay = [&](const Overlay* o) { // it leaves less than the height of a notice, 50, and its distance, 10
         const bool ours = std::ranges::count(g_toasts, o->hwnd, &Toast::hwnd);
         return o->kind & OV_NOTICE && !ours && o->x < right && o->y < bottom && o->y + o->h > bottom - px(60);
     };
