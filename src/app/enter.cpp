@@ -124,7 +124,7 @@ void broughtToFront() {
 
 bool isUnmeantKey(const MSG& m) {
     constexpr LPARAM REPEATED = 0x40000000;
-    static bool unmeant = false; // the last key was ignored: so is the character that it types
+    static bool unmeant = false; // the last WM_KEYDOWN was ignored
     switch (m.message) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
@@ -145,8 +145,8 @@ bool isUnmeantKey(const MSG& m) {
         g_press.vk = 0;
         break;
     case WM_CHAR:
-        if (m.wParam > L' ') g_press.vk = 0; // on a French keyboard ":" comes without its key
-        // For other characters `unmeant` may be about another key, as they can come without their own.
+        if (m.wParam > L' ') g_press.vk = 0; // some come without a WM_KEYDOWN: ":" of a French keyboard
+        // Also ignores the Enter or Esc of an ignored WM_KEYDOWN. Other characters may have come without one.
         if (!isForOldTarget(m.time)) return unmeant && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
         // Esc, Enter and Tab don't count as typing: the user presses them for what is visible.
         if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time;

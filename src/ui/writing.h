@@ -7,7 +7,7 @@
 void wroteByHand();
 bool isPaste(unsigned vk);   // with the modifier keys that are down
 std::string copiedText();    // from the clipboard; lines end with LF
-extern unsigned g_wroteAt;   // GetTickCount() of the last wroteByHand()
+extern unsigned g_wroteAt;   // tick at which the user last wrote anything, even if it was ignored
 extern double g_lastInputAt; // preciseMs() of the last key, wheel or mouse movement
 constexpr unsigned SENTENCE_MS = 2000;
 bool isWriting(); // until the user has paused for SENTENCE_MS
