@@ -172,7 +172,7 @@ void paintServerCard(long long gid, RECT rc, Overlay* ov) {
 void openServerCard(long long gid, RECT anchor) {
     if (toggleGuard(anchor)) return;
     closeOverlays(OV_ANCHORED);
-    int w = px(340), h = px(400), x = anchor.left + px(8), y = anchor.bottom + px(4);
+    int w = px(340), h = px(400), x = anchor.left + px(8), y = anchor.bottom + px(4); // h: until it is painted
     RECT work = workArea({x, y});
     if (y + h > work.bottom) y = work.bottom - h - 4;
     auto self = std::make_shared<Overlay*>(nullptr);
