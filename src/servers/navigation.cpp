@@ -73,11 +73,11 @@ void requestHistory(long long cid, long long before) {
     if (historyOutstanding(state)) return;
     state.loading = true;
     state.askedAt = GetTickCount();
-    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 0)); // the answer brings its id
+    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 0)); // asks for the real id
     Pkt ask = Pkt("history").s("cid", cid);
     if (before && before != PRESENT) ask.s("before", before);
     g_net.send(ask);
-    startAnim();
+    startAnim(); // the next frame sets the timeout for the answer, see askForPages
 }
 
 int entranceShift() {

@@ -81,7 +81,7 @@ static void onTyping(const Pkt& p) {
 bool onRecordPacket(Pkt& p) {
     if (p.type == "sync") {
         onSync(p);
-    } else if (p.type == "vs") {
+    } else if (p.type == "vs") { // voice states: who is in which voice channel
         applyFrom(p, 0);
         changed();
     } else if (p.type == "remove") {

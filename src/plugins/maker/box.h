@@ -19,7 +19,7 @@ bool plTakeBox(int slot, std::string& value);
 // Called for each key. If the user's text box was scrolled out of view, scrolls back, focuses it and returns true.
 bool plFetchScrolledBox();
 
-void plPutBox(int slot, const std::string& value); // fset() for these boxes: no edit, and the caret stays
+void plPutBox(int slot, const std::string& value); // like fset(), but not an edit by the user; the caret stays
 
 // Inserts a text as if it was typed, also into a hidden box: at the caret, or at the end if the box has not been
 // focused yet, or if all its text is selected, because a click on the canvas does that.
