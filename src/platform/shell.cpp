@@ -8,6 +8,7 @@
 #include "platform/internal.h"
 
 std::string qv::installedFile(const std::string& name) {
+    // Where a build, an installation and an application bundle have them.
     for (const char* folder : {"/", "/../share/quorvel/", "/../Resources/"}) {
         std::ifstream file(exeDir() + folder + name, std::ios::binary | std::ios::ate);
         if (!file) continue;

@@ -81,7 +81,7 @@ void paintDescription(PlPage& page, const PlKind& kind) {
     page.y = lines.bottom + px(12);
 }
 
-// ---- fill-ins ----
+// ---- fill-ins: "{user}" in a text becomes the user's name when the plugin runs ----
 
 bool takesFillIns(const PlNode& block) {
     static const std::set<std::string> WITHOUT{"note", "break", "stop", "delete", "call"};
