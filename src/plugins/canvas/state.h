@@ -77,7 +77,7 @@ struct PlEd {
     bool selElse = false;  // the "Otherwise" row of the selected If block is selected
     bool changeBy = false; // the selected maths block is edited as "Change a variable by"
     std::set<int> folded;  // indices into handlers
-    PlPan pan, panTo;      // the canvas's offset as drawn, and the one that it glides to
+    PlPan pan, panTo;      // how far the canvas is scrolled: as drawn, and where it glides to
     int nameTyped = -1;    // slot of the text field with a name that is still being typed; -1 for none
     int lastField = -1;    // slot of the maker's text field that last had the keyboard; -1 for none
     PlPath lastFieldOf;    // selPath at that time

@@ -13,9 +13,9 @@ struct PlRowInfo {
 extern std::vector<PlRowInfo> g_plRows; // from top to bottom, also invisible ones; "Otherwise" directly follows its If
 
 struct PlStackBox {
-    int top = 0; // as in a path
-    RECT box{};  // the whole event or loose stack, with its hat
-    int x = 0, y = 0;
+    int top = 0;      // as in a path
+    RECT box{};       // the whole event or loose stack, with its hat
+    int x = 0, y = 0; // corner of its first row, below the hat
 };
 extern std::vector<PlStackBox> g_plStacks;
 

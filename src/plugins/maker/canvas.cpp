@@ -30,7 +30,8 @@ void dragBackground(int x, int y) {
     if (g_drag.active) g_ped.pan = g_ped.panTo = {atPress.x - (x - g_drag.startX), atPress.y - (y - g_drag.startY)};
 }
 
-// Limits scrolling: some of the blocks stay visible, and the start can always be reached.
+// Limits scrolling: some of the blocks stay visible, and the start can always be reached. The boxes of the stacks are
+// where the last frame has drawn them, scrolled by `pan`.
 void limitPan(const RECT& view) {
     PlPan &to = g_ped.panTo, pan = g_ped.pan;
     if (g_plStacks.empty()) {
