@@ -38,7 +38,7 @@ Bytes dataCodewords(const std::string& text, int version) {
     put(unsigned(text.size()), countBits(version));
     for (unsigned char c : text) put(c, 8);
 
-    // Up to four zero bits end the text, and more fill the last byte.
+    // Up to four zero bits end the text, and more fill the last byte. 0xEC and 0x11 in turn fill the capacity.
     size_t capacity = 8 * DATA_M[version];
     for (int i = 0; i < 4 && bits.size() < capacity; i++) bits.push_back(false);
     while (bits.size() % 8) bits.push_back(false);
@@ -72,6 +72,7 @@ Bytes generator(int degree) {
     return g;
 }
 
+// Returns the error correction codewords: the remainder when the block, as a polynomial, is divided by the generator.
 Bytes correction(const Bytes& block, const Bytes& gen) {
     Bytes remainder(gen.size(), 0);
     for (unsigned char byte : block) {
@@ -111,7 +112,7 @@ void setFixed(Code& c, int row, int col, bool dark) {
     c.fn[row][col] = 1;
 }
 
-// Draws both copies of the format information, each with 10 bits that correct errors. `mask` is 0 to 7.
+// Draws both copies of the format information (level and mask, 0 to 7), each with 10 bits that correct errors.
 void drawFormat(Code& code, int mask) {
     int remainder = mask; // level M is 00
     for (int i = 0; i < 10; i++) remainder = remainder << 1 ^ (remainder >> 9) * 0x537;
@@ -151,6 +152,7 @@ void drawVersion(Code& c, int version) {
 }
 
 void drawFunctionPatterns(Code& c, int version) {
+    // The timing patterns: a row and a column of alternating modules.
     for (int i = 0; i < c.n; i++) {
         setFixed(c, 6, i, i % 2 == 0);
         setFixed(c, i, 6, i % 2 == 0);
@@ -160,6 +162,7 @@ void drawFunctionPatterns(Code& c, int version) {
     drawRings(c, 3, c.n - 4, 4, 2);
     drawRings(c, c.n - 4, 3, 4, 2);
 
+    // The alignment patterns, except where a finder pattern is.
     const std::vector<int>& at = ALIGN[version];
     for (int row : at)
         for (int col : at)
@@ -169,6 +172,7 @@ void drawFunctionPatterns(Code& c, int version) {
     if (version >= 7) drawVersion(c, version);
 }
 
+// Fills the free modules: two columns at a time, from the right, upwards and downwards in turn.
 void drawData(Code& c, const Bytes& words) {
     size_t bit = 0;
     bool up = true;
@@ -184,6 +188,7 @@ void drawData(Code& c, const Bytes& words) {
     }
 }
 
+// True if the mask inverts this module.
 bool inMask(int mask, int r, int c) {
     switch (mask) {
     case 0: return (r + c) % 2 == 0;

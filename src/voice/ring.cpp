@@ -55,7 +55,7 @@ void show(const Ringing& call) {
 }
 
 void hide() {
-    std::erase_if(g_desk, [](const DeskToast& d) { return d.call; }); // records must be gone before their windows
+    std::erase_if(g_desk, [](const DeskToast& d) { return d.call; }); // first, because they point to the overlays
     closeOverlays(OV_CALL);
     KillTimer(g_hwnd, TIMER_RING);
     if (!g_myVoice) g_audio.stopWhenIdle = true;

@@ -106,6 +106,8 @@ int paintNoPermission(const RECT& box, const Channel& c) {
 
 // ---- above the field; each paint function returns the top of what it painted ----
 
+// The first two bars end 12 pixels lower than their text, behind the rounded top of what is painted below them.
+
 int paintPendingRequest(const RECT& box, long long peer) {
     RECT r{box.left, box.top - px(30), box.right, box.top + px(12)};
     fillR(r, 13 * g_dpi, C.nav);
