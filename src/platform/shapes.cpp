@@ -44,7 +44,7 @@ int pointsOf(const GraphicsPath::Op& op) {          // how many values move with
     return values[op.type];
 }
 
-// Writes the shape's key. Returns false if a coordinate is outside any surface.
+// Writes the shape's key. Returns false if a coordinate is outside any surface, or not a number: hence `!(... < ...)`.
 bool describe(const GraphicsPath& path, const Pen* pen, Place& at, Key key) {
     const cairo_matrix_t& m = at.m;
     if (!(std::abs(m.x0) < 1e5 && std::abs(m.y0) < 1e5)) return false;
@@ -82,8 +82,8 @@ void trace(cairo_t* cr, const GraphicsPath& path, const Pen* pen) {
     path.replay(cr);
 }
 
-// Makes the mask, unless it would be too large. Cairo gives the extents in the path's own units, and the transform may
-// turn the path: so all four corners are converted.
+// Makes the mask, unless it would be too large, or its size is not a number. Cairo gives the extents in the path's own
+// units, and the transform may turn the path: so all four corners are converted.
 void make(Mask& mask, const GraphicsPath& path, const Pen* pen, const cairo_matrix_t& m) {
     cairo_surface_t* probe = cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1);
     cairo_t* cr = cairo_create(probe);

@@ -214,11 +214,12 @@ bool entersCall(long long cid) {
 
 bool enterRoom(long long cid) {
     const auto answered = std::ranges::find(g_joins, cid, &Join::cid);
-    if (answered == g_joins.end()) return insideCall() && cid == g_myVoice; // sent again, with another key
+    // Without a join, the service repeats its answer because datagrams get another key.
+    if (answered == g_joins.end()) return insideCall() && cid == g_myVoice;
     const Join join = *answered;
     g_joins.erase(g_joins.begin(), answered + 1);
     if (!join.wanted) {
-        if (!pendingJoin()) return false; // I have hung up
+        if (!pendingJoin()) return false; // I have hung up, and the service knows
         g_callState = WRONG_ROOM;
         g_strayJoins.push_back(join);
         return false;
