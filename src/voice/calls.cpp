@@ -272,7 +272,7 @@ void pauseCall() {
 void returnToCall() {
     if (g_callState == CONNECTION_LOST) g_callState = OUTSIDE; // reviewCall joins the call that the window shows
     g_readyAt = steadyMs();
-    // Joins that the service refused because of maintenance are still here, since that refusal names none.
+    // After maintenance, joins that it has refused are still here, since such a refusal names none.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
     const VoiceState& me = voiceOf(g_me.id);
     const auto stray = std::exchange(g_strayJoins, {});

@@ -73,7 +73,7 @@ void setCallRights(bool speak, bool stream); // what that answer allows me; call
 long long joinRefused();                     // returns the room that was asked for
 void setJoinTime(long long jt);              // `jt` of my own record when it comes alone, not with all records
 void pauseCall();                            // the connection is lost, or there is a new one
-void returnToCall();                         // the new connection has brought all records
+void returnToCall();                         // all records have arrived: on a new connection, or after maintenance
 void showCallMovedNotice();                  // I have joined a call with another device
 std::optional<long long> joinedAgo(const VoiceState& state); // in ms; nothing if the service sends no clock times
 
