@@ -149,9 +149,9 @@ void termsDialog(DialogColumn& col) {
     if (must) dialogText(col, L"Please read and accept them to keep using Quorvel.");
     dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
     if (findModal(Mo::Settings)) return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral}); // just to read
-    // Agreeing needs the service only if it is required. On the registration form, it just checks a box.
     DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};
     DialogButton close{L"Close", closeModal, BtnKind::Subtle};
+    // Required terms are accepted at the service. On the registration form, the button just checks a box.
     dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.answers()}, must ? decline : close);
 }
 
