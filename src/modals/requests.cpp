@@ -293,7 +293,8 @@ void sendWhole(Stored stored, const Pkt& changed) {
     const bool same = latest(now).records == changed.records;
     const unsigned before = g_number;
     g_net.send(changed);
-    // Not sent, because it repeats the last one or there is no connection. The next connection sends only a status.
+    // Not sent, because it repeats the last one or there is no connection. The next one sends only a status
+    // ("presence").
     if (g_number == before) {
         if (changed.type != "presence") return;
         g_requests.push_back({.sent = changed, .number = ++g_number, .at = GetTickCount(), .stage = Request::LOST});

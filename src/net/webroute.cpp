@@ -145,7 +145,8 @@ bool Bridge::wait() {
                  (wantsLocal() && localReadable) || (toLocal.size() && localWritable);
     short webEvents = (wantsWeb() ? web.readNeeds : 0) | (toWeb.size() ? web.writeNeeds : 0);
     short localEvents = (wantsLocal() ? POLLIN : 0) | (toLocal.size() ? POLLOUT : 0);
-    // If no events are wanted, poll would still report a hang-up, again and again.
+    // Even if no events are wanted, poll reports a hang-up, again and again. Only the session's first one is of
+    // interest: it sets the deadline.
     pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0},
                       {localEvents || !deadline ? local : -1, localEvents, 0}};
     // If nothing happens for a minute although data is waiting, the bridge ends.
@@ -156,6 +157,7 @@ bool Bridge::wait() {
     if (events < 0) return errno == EINTR;
     web.polled(sides[0].revents);
     if (sides[1].revents & POLLHUP && !deadline) deadline = GetTickCount64() + LAST_WORDS_MS;
+    // After a hang-up or an error both are true, so that the next read or write reports it.
     if (sides[1].revents & ~POLLOUT) localReadable = true;
     if (sides[1].revents & ~POLLIN) localWritable = true;
     return ready || events;

@@ -58,6 +58,7 @@ static std::vector<EditParagraph> split(const std::wstring& text) {
     }
 }
 
+// The texts are the same, but the paragraph may have moved, so its `start` and `firstLine` are not copied.
 static void reuse(EditParagraph& to, EditParagraph& from) {
     to.layout = std::move(from.layout);
     to.bytes = std::move(from.bytes);

@@ -7,7 +7,7 @@
 #include <string>
 
 struct QvMethodKey {
-    uint32_t symbol = 0, code = 0, state = 0; // as in events of the X server, but `code` is 8 less
+    uint32_t symbol = 0, code = 0, state = 0; // as in events of the X server; `code`: the kernel's, 8 less
     bool down = true;
 };
 

@@ -95,6 +95,7 @@ bool qv_askMethod(const SDL_KeyboardEvent& e) {
     const bool down = e.type == SDL_KEYDOWN;
     if (down) g_pendingPress = e;
     g_handedBack = false;
+    // The method wants the kernel's code of the key, which is 8 less than the X server's.
     qv_sendToMethod({qv_symbolOf(e.keysym), qv_codeOf(e.keysym) - 8, qv_stateOf(e.keysym), down});
     return down; // the method also hears of a release, but that doesn't wait for it
 }
