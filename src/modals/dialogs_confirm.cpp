@@ -19,7 +19,8 @@ void runMain() {
         g_focusField = FIELD_DIALOG_PASSWORD; // the click on the button took the focus
         return;
     }
-    // With a password, the code may be empty: the service knows best whether the account needs one.
+    // With a password, the code may be empty: the service knows best whether the account needs one. State 2: it
+    // doesn't.
     if (g_mo.needCode && !g_mo.reauth && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
         return dialogRefuse(L"Type the code first.");
     if (sends()) {
@@ -45,8 +46,8 @@ void askForCode() {
 }
 
 void codePart(DialogColumn& col) {
-    if (g_mo.codeState == 2) return;
-    if (g_me.totp || g_mo.reauth) { // otherwise the code comes by e-mail
+    if (g_mo.codeState == 2) return; // no code is needed
+    if (g_me.totp || g_mo.reauth) {  // otherwise the code comes by e-mail
         dialogField(col, L"Two-factor code", FIELD_DIALOG_CODE, runMain);
         col.y -= px(8);
         txt(L"Code from your authenticator app", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_CAPTION],

@@ -36,10 +36,10 @@ void moderate() {
         dialogSend(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", g_mo.seconds).s("reason", reason));
         expectOutcome([=] { return memberOf(gid, uid).mu > serviceNow(); });
         break;
-    default:
+    default: // an appeal against my ban
         if (reason.empty()) return dialogRefuse(L"Write your appeal first.");
         dialogSend(Pkt("ban_appeal").s("gid", gid).s("text", reason));
-        expectOutcome([gid] { return guildOf(gid).appeal == 1; });
+        expectOutcome([gid] { return guildOf(gid).appeal == 1; }); // pending
     }
 }
 

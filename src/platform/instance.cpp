@@ -34,7 +34,7 @@ static sockaddr_un address() {
     const std::string path = (folder.empty() ? "/tmp" : folder) + "/quorvel-" + std::to_string(getuid()) + ".sock";
     sockaddr_un a = {};
     a.sun_family = AF_UNIX;
-    path.copy(a.sun_path, 103);
+    path.copy(a.sun_path, 103); // fewer than fit, so a zero follows
     return a;
 }
 

@@ -6,7 +6,8 @@
 
 static Caster g_capture;
 
-// Returns false for "quit".
+// Returns false for "quit". "key" asks for a frame of an unchanged screen, "rc" sets the bit rate, "bl" reports what
+// waits.
 static bool obey(const Pkt& command) {
     if (command.type == "key") g_capture.keyWanted = true;
     if (command.type == "rc") g_capture.kbps = (int)toI(command.g("kbps"));

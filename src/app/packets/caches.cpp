@@ -47,7 +47,7 @@ static void onInviteInfo(const Pkt& p) {
     if (p.records.empty()) return;
     InvInfo& invite = g_invites[p.g("code")];
     invite.rec = p.records.front();
-    invite.state = 2;
+    invite.state = 2; // answered
     invite.at = GetTickCount();
     repaint();
 }

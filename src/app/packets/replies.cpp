@@ -323,7 +323,7 @@ static void noSearch(const Pkt&, const std::wstring& text) {
 // The invite's card shows the reason, unless the invite is known already.
 static void noInvite(const Pkt&, const std::wstring& text) {
     InvInfo& invite = g_invites[request().g("code")];
-    invite.state = 2;
+    invite.state = 2; // answered
     invite.at = GetTickCount();
     if (invite.rec.empty()) invite.rec = {{"bad", "1"}, {"why", U(text)}};
     repaint();

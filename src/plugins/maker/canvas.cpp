@@ -131,6 +131,7 @@ int stackWidth(int top) {
 }
 
 // Returns where a stack is drawn: at its place, or lower if those above it have grown. Without a place: below all.
+// `hat`: the height of its event's hat, 0 for loose blocks.
 POINT cornerOf(int top, int hat) {
     constexpr int GAP = 40, COLUMN_W = 70; // stacks that are closer than COLUMN_W share a column, as blocks snap there
     const PlNode& entry = *plTop(top);
