@@ -19,8 +19,7 @@ void runMain() {
         g_focusField = FIELD_DIALOG_PASSWORD; // the click on the button took the focus
         return;
     }
-    // With a password, the code may be empty: the service knows best whether the account needs one. State 2: it
-    // doesn't.
+    // The code may be empty if none is needed (state 2), and with a password: then the service knows best.
     if (g_mo.needCode && !g_mo.reauth && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
         return dialogRefuse(L"Type the code first.");
     if (sends()) {

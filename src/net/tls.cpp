@@ -11,7 +11,7 @@ SSL_CTX* newTlsContext(int oldestVersion) {
     SSL_CTX* context = SSL_CTX_new(TLS_client_method());
     if (!context) return nullptr;
     SSL_CTX_set_min_proto_version(context, oldestVersion);
-    SSL_CTX_set_verify(context, SSL_VERIFY_NONE, nullptr);
+    SSL_CTX_set_verify(context, SSL_VERIFY_NONE, nullptr); // the caller checks the certificate
     // Frames carry their length, so a connection that was cut off can't be mistaken for a complete one.
     SSL_CTX_set_options(context, SSL_OP_IGNORE_UNEXPECTED_EOF);
     SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);

@@ -29,7 +29,7 @@ void drawServerBadge(int kind, int x, int y, int size, bool tip) {
     float s = float(size), cx = x + s / 2, cy = y + s / 2;
     Gdiplus::GraphicsPath seal;
     sealPath(seal, cx, cy, s / 2);
-    if (kind == 3) {
+    if (kind == 3) { // made by Quorvel
         Gdiplus::LinearGradientBrush brush({float(x), float(y)}, {x + s, y + s}, argb(255, BLUE), argb(255, VIOLET));
         g_g->FillPath(&brush, &seal);
         Gdiplus::Pen ring(argb(255, WHITE), std::max(0.11f * s, 1.2f));

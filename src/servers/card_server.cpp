@@ -50,6 +50,7 @@ void paintHead(Column& col, int w, const Guild& g) {
     drawServerBadge(g.badge, x, y + px(4), px(20), false);
     txt(W(g.name), {x + px(28), y, col.right, y + px(28)}, F[FONT_TITLE], C.text);
     int kind = std::clamp(g.badge, 0, 3);
+    // Badge 0 is that of an unofficial server, 2 that of a partnered one.
     txt(SERVER_BADGE_NAMES[kind], {x, px(142), col.right, px(160)}, F[FONT_CAPTION],
         g.badge == 0 ? C.textMuted : ink(g.badge == 2 ? VIOLET : C.accentHover));
     col.y = px(166);

@@ -176,6 +176,7 @@ void paintSwitch(const RECT& row, int cy, bool on) {
     COLORREF knob = C.light ? C.textMuted : RGB(0xdc, 0xde, 0xe2); // a light knob would be invisible in the light theme
     int w = px(38), left = row.right - px(46), top = cy - px(11);
     RECT track{left, top, left + w, top + px(22)};
+    // For the number see rectKey.
     float v = animTo(rectKey(track) ^ 0xdaa66d2c7ddf743f, on, 160), eased = 1 - powf(1 - v, 4);
     fillR(track, 11 * g_dpi, mix(mix(C.raised, C.border, 0.5f), GREEN, v));
     fillCircle(left + 11 * g_dpi + eased * (w - 22 * g_dpi), cy, 8 * g_dpi, mix(knob, WHITE, v));
@@ -189,7 +190,8 @@ void paintBox(const RECT& row, int cy, bool on, bool lit) {
     if (on) icon(Ic::Check, left + 2 * g_dpi, top + 2 * g_dpi, 14 * g_dpi, WHITE);
 }
 
-// Fades in, but disappears immediately. Rows of a group move when it scrolls, so their key isn't made of their place.
+// Fades in, but disappears immediately. Rows of a group move when it scrolls, so their key isn't made of their place,
+// but of their number, mixed with a constant so that it equals no other key.
 float highlight(const MenuItem& item, const Row& row, bool selected) {
     auto key =
         item.group ? ((unsigned long long)row.item << 32 | (row.item + 1)) ^ 0x3a5a1a4d5794a0ad : rectKey(row.rect);

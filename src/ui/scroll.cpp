@@ -28,7 +28,7 @@ static void dragThumb(int y, const RECT& track, int thumbTop, int thumb, const S
 }
 
 static void drawScrollbar(const ScrollArea& area, bool interactive) {
-    constexpr unsigned long long OVER_TRACK = 0x3db844f03f7a1b76, NEAR = 0xdbefbea9bec4978d;
+    constexpr unsigned long long OVER_TRACK = 0x3db844f03f7a1b76, NEAR = 0xdbefbea9bec4978d; // see rectKey
     const RECT& r = area.rect;
     int height = r.bottom - r.top;
     RECT track{r.right - px(12), r.top + px(4), r.right, r.bottom + px(4) - px(8)};

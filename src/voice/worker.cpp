@@ -6,8 +6,7 @@
 
 static Caster g_capture;
 
-// Returns false for "quit". "key" asks for a frame of an unchanged screen, "rc" sets the bit rate, "bl" reports what
-// waits.
+// Returns false for "quit". "key": send a frame even if nothing has changed; "rc": the bit rate; "bl": the backlog.
 static bool obey(const Pkt& command) {
     if (command.type == "key") g_capture.keyWanted = true;
     if (command.type == "rc") g_capture.kbps = (int)toI(command.g("kbps"));

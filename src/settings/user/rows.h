@@ -57,7 +57,7 @@ Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Act
 Row bitSwitch(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int bit, Action then = {});
 Row prefRadio(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int value);
 Row& withVolume(Row& row, float& pref, float most); // `pref` is a field of g_prefs. 1 is 100 %
-Row volumeRow(const wchar_t* title, const wchar_t* text, float& pref, float most);
+Row volumeRow(const wchar_t* title, const wchar_t* text, float& pref, float most); // `most`: 2 is 200 %
 
 // ---- a choice of people or servers ----
 
