@@ -212,7 +212,7 @@ static void shareShortcut() {
 void onHotkey(int id, int vk) {
     if (capturePttKey(vk) || g_scr != Scr::Main) return; // so that a shortcut in use can be recorded again
     auto outside = [](const wchar_t* text, Ic icon) { toast(L"Not in a call", text, C.textMuted, icon, 2500); };
-    switch (id) { // see applyHotkeys()
+    switch (id) { // 100 and the index of Prefs::bindVk
     case 100:
         if (hasCall()) toggleMute();
         else outside(L"Join a voice channel to use the mute shortcut.", Ic::MicOff);

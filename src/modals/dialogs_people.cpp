@@ -114,7 +114,7 @@ void reportDialog(DialogColumn& col) {
         h = std::min(measureTextH(subject, F[FONT_SMALL], inner), 4 * line);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(24)};
     fillR(box, 12 * g_dpi, C.nav);
-    // Half a line more than needed, as in dialogTitle.
+    // Half a line more than needed, because a last line that just fits would be cut off.
     txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(12) + h + line / 2},
         F[FONT_SMALL], C.textDim, DT_WORDBREAK | DT_END_ELLIPSIS);
     col.y = box.bottom + px(18);

@@ -17,7 +17,7 @@ bool fieldDiffers(int slot, const std::string& stored) {
     auto saved = g_saved.find(slot);
     if (saved != g_saved.end() && saved->second == fstr(slot)) return false;
     std::wstring filled = W(stored);
-    std::erase(filled, L'\r'); // as in fstr()
+    std::erase(filled, L'\r'); // fstr() removes them, too
     return fstr(slot) != U(filled);
 }
 

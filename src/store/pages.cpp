@@ -56,8 +56,9 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
     std::vector<Msg>& loaded = chan.msgs;
     const long long first = page.empty() ? 0 : page.front().mid;
     chan.renewBefore = 0;
-    // Newer messages were kept only until this page arrived.
+    // Those after the page are from the earlier connection, too. They stayed only until it arrived.
     if (chan.missingFrom) std::erase_if(loaded, [&](const Msg& m) { return m.mid >= chan.missingFrom; });
+    // The page has all messages up to `before`, or up to the newest.
     const auto isDeleted = [&](const Msg& m) { return m.mid > page.back().mid && (!before || m.mid < before); };
     if (first) std::erase_if(loaded, isDeleted);
     if (!before && !loaded.empty()) chan.missingFrom = loaded.back().mid + 1; // there may be a gap before the page

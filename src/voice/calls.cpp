@@ -382,7 +382,7 @@ void reviewCall() {
     const bool open = insideCall() && !covered;
     if (open == g_audio.forVoice) return;
     if (open) return g_audio.startCapture(true);
-    g_audio.stopCapture(); // the same order as in localVoiceCleanup
+    g_audio.stopCapture(); // first, because stopping a screen share that hangs takes time
     stopStream();
 }
 

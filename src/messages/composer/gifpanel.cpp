@@ -83,7 +83,7 @@ struct GifPicker {
 
     void showEmoji() {
         RECT at = anchor;
-        at.left--; // a different anchor, as in EmojiPicker::showGifs()
+        at.left--; // a different anchor, or this would count as a second click on the same button
         destroyOverlay(o);
         openEmojiPanel(at, insertEmoji, L"Emoji");
     }

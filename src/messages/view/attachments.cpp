@@ -91,7 +91,7 @@ void drawArrived(const Att& att, const RECT& r, Dl& dl) {
 }
 
 // Draws a picture, or the first frame of an animation, for the cover of a spoiler: so coarse that only colours show.
-// It is drawn larger than `r`, for the same reason as in drawBlurred().
+// The outermost pixels fade out. So the picture is drawn larger than `r`, and the caller's clip cuts them off.
 void drawCoarse(Gdiplus::Bitmap* picture, const RECT& r) {
     static std::map<uint32_t, std::unique_ptr<Gdiplus::Bitmap>> kept; // by the picture's number
     int w = r.right - r.left, h = r.bottom - r.top;
