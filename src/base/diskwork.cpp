@@ -47,6 +47,7 @@ std::future<bool> enqueue(DiskThread& to, std::function<bool()> work) {
     return result;
 }
 
+// Returns the work with a second step: it lets the UI thread call `then` with the result.
 std::function<bool()> reporting(std::function<bool()> work, std::function<void(bool)> then) {
     return [work = std::move(work), then = std::move(then)] {
         const bool good = work();

@@ -22,7 +22,7 @@ inline unsigned ptick() { return (unsigned)(unsigned long long)preciseMs(); }
 float animTo(unsigned long long key, float target, float rate);
 
 void startAnim();                    // repaints the main window until nothing moves in it
-void ovFrames(HWND popup, bool add); // the same for a popup
+void ovFrames(HWND popup, bool add); // `add`: repaints a popup in each frame from now on; else stops that
 
 // Ends the pacing thread. Later requests for frames have no effect.
 void stopFramePump();

@@ -32,6 +32,7 @@ struct Placing {
     }
 };
 
+// Places the blocks below each other, and returns their height. Blocks can be dropped before each one and at the end.
 int Placing::plLayList(const std::vector<PlNode>& list, int branch, int x, int y) {
     bool lifts = lay.interactive && !lay.passive && plDragging(); // leaves out the dragged blocks
     int top = y;
