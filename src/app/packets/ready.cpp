@@ -25,7 +25,8 @@
 #include "voice/calls.h"
 #include "voice/ring.h"
 
-// Messages in view stay until they are loaded again. If a text is pending, the newest messages are loaded first.
+// Messages in view stay until they are loaded again. But if a text is pending, the newest messages are loaded first,
+// because they tell whether it was posted.
 static void replaceRecords(const Pkt& p) {
     const bool keepsView = g_scr == Scr::Main && !(waitsInOutbox(g_selChan) && messageInView(g_selChan));
     ChanState kept = keepsView ? keptInView(g_selChan) : ChanState{};
