@@ -177,7 +177,8 @@ static void paintMarked() {
     s.needPresent.clear();
 }
 
-// Waits for an event or the next timer, but at most half a second. Returns true if no event came.
+// Waits for an event or the next timer. Returns true if no event came. It waits at most half a second, because SDL's
+// queue may have had no room for the event of qv_wake().
 static bool waitTimedOut() {
     ULONGLONG now = GetTickCount64(), until = now + 500;
     if (QvTimer* t = firstTimer()) until = std::min(until, t->due);

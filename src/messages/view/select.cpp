@@ -134,7 +134,7 @@ void selWord(int x, int y) {
     g_selA = positionOf(from, false);
     g_selB = positionOf(to, true);
     g_selOn = true;
-    SetFocus(g_hwnd);
+    SetFocus(g_hwnd); // so that Ctrl+C copies this selection
     repaint();
 }
 
