@@ -151,7 +151,8 @@ void openModal(Mo kind);    // closes all others first, without asking
 void openSubModal(Mo kind); // above the open dialog, which is on hold until this one closes
 void openUnasked(Mo kind);  // like openModal; but like openSubModal if closing the others would lose something
 
-// Asks a question above the open dialog. Set g_mo.altButton, needCode and the like right after it.
+// Asks a question above the open dialog. `danger`: the button is red. `reauth`: the user must type the password, too.
+// Set g_mo.altButton, needCode and the like right after it.
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                 bool reauth, std::function<void()> onConfirm);
 

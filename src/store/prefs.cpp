@@ -168,7 +168,7 @@ void readPrefs(const std::string& text, Prefs& p) {
     for (const std::string& line : splitOn(text, '\n')) lines.read(p, line);
     if (("\n" + text).find("\nsfxv=") == std::string::npos) p.sfx |= NEWER_SOUNDS;
     if (lines.shareFormat >= SHARE_FORMAT) return;
-    p.share = 2;
+    p.share = 2; // the default
     p.gpuok.clear();
 }
 

@@ -33,7 +33,7 @@ struct Prefs {
     int gmmask = 255;                      // what Game Mode changes: bits GAME_DIRECT and so on
     std::string gmprev;                    // status to restore after Game Mode
     std::string gpuok;                     // not used, only kept in the file
-    int share = 2;                         // encoder of my screen share; 0 is JPEG
+    int share = 2;                         // likewise; it chose the encoder of a screen share
     int dmmode = 0;                        // whose direct messages notify me: NOTIFY_LISTED means dmpeople
     int srvmode = 0;                       // which servers notify me: NOTIFY_LISTED means srvlist
     bool srvevery = false;                 // servers notify me of every message, not only of mentions
