@@ -98,7 +98,7 @@ void doRegister() {
     sendForm(Pkt{"register", {}}
                  .s("email", email)
                  .s("username", name)
-                 .s("phone", "")
+                 .s("phone", "") // the form doesn't ask for it
                  .s("password", password)
                  .s("tos", "1")
                  .s("age", "1")

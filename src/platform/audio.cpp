@@ -105,7 +105,7 @@ static bool onServer() {
 
 static std::atomic<Uint32> g_unplugged{0}; // a bit for each device, because one may end before `device` is set
 
-// One event watch for all devices: over SDL 3, removing one also removes others.
+// One event watch for all devices: if SDL 2 is a layer over SDL 3, removing one also removes others.
 static int noteUnplugged(void*, SDL_Event* e) {
     if (e->type == SDL_AUDIODEVICEREMOVED) g_unplugged |= 1u << e->adevice.which % 32;
     return 1;

@@ -50,7 +50,7 @@ int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
                                                      {SDLK_RSHIFT, VK_RSHIFT},
                                                      {SDLK_LALT, VK_LMENU},
                                                      {SDLK_RALT, VK_RMENU},
-                                                     {SDLK_MODE, VK_RMENU}, // AltGr, over SDL 3
+                                                     {SDLK_MODE, VK_RMENU}, // AltGr, if SDL 2 is a layer over SDL 3
                                                      {SDLK_LGUI, VK_LWIN},
                                                      {SDLK_RGUI, VK_RWIN},
                                                      {SDLK_VOLUMEUP, 0xAF},

@@ -67,7 +67,7 @@ static void applyIcon(QvWnd* w) {
 static bool makeSdlWindow(QvWnd* w, const RECT& r) {
     Uint32 flags = SDL_WINDOW_HIDDEN;
     const bool popup = w->style & WS_POPUP;
-    // A popup menu, but without SDL's flag for one: over SDL 3, such a window takes the keys from its owner.
+    // A popup menu, but without SDL's flag for one: if SDL 2 is a layer over SDL 3, it would take its owner's keys.
     SDL_SetHint(SDL_HINT_X11_FORCE_OVERRIDE_REDIRECT, popup ? "1" : "0");
     SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, popup ? "_NET_WM_WINDOW_TYPE_POPUP_MENU" : "");
     if (popup) {

@@ -250,7 +250,7 @@ static void hearDevice(const XGenericEventCookie& x) {
     switch (x.evtype) {
     case XI_RawMotion: return hearStep(*static_cast<const XIRawEvent*>(x.data));
     case XI_Motion: return hearMotion(*its);
-    case XI_ButtonPress: // over SDL 3, in place of ButtonPress
+    case XI_ButtonPress: // in place of ButtonPress if SDL 2 is a layer over SDL 3
         g_overSdl3 = x.display;
         g_said.buttonAt = its->time;
         return hearButton(its->detail, its->time);
@@ -303,7 +303,7 @@ static void completePress(SDL_Keysym& key) {
     // The desktop's sticky keys hold Shift and Ctrl for the user, though SDL has seen their release.
     const Uint32 state = qv_stateOf(key);
     key.mod |= (state & ShiftMask ? KMOD_LSHIFT : 0) | (state & ControlMask ? KMOD_LCTRL : 0);
-    if (key.mod & KMOD_MODE && state & Mod5Mask) key.mod |= KMOD_RALT; // AltGr, over SDL 3
+    if (key.mod & KMOD_MODE && state & Mod5Mask) key.mod |= KMOD_RALT; // AltGr, if SDL 2 is a layer over SDL 3
 }
 
 // Over SDL 3 a very short click is reported twice, and counted as two clicks in a row. True for the second report.

@@ -64,6 +64,7 @@ struct Shaped {
 };
 using ShapeKey = std::tuple<uint32_t, UINT, int, float>; // picture, frame, size, radius
 
+// A negative radius makes a circle.
 std::unique_ptr<Bitmap> makeShaped(Bitmap* b, int size, float radius) {
     auto out = std::make_unique<Bitmap>(size, size);
     Graphics g(out.get());

@@ -202,7 +202,7 @@ static std::string pieceText(const PlPiece& piece, const PlNode& n, std::string_
 static std::string keywordLine(const PlStatement& form, const PlNode& n) {
     std::string text(form.word);
     if (!form.secondWord.empty()) text.append(" ").append(form.secondWord);
-    std::string_view omittedWord;
+    std::string_view omittedWord; // the next value gets quotes if it is this word
     for (const PlPiece& piece : form.pieces) {
         if (piece.type == PlPiece::None) break;
         if (isLeftOut(piece, n)) {
