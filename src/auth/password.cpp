@@ -32,7 +32,7 @@ static int countRuns(const std::string& password) {
 
 PwCheck pwStrength(const std::string& password, const std::string& username, const std::string& email) {
     const std::string lower = lowerAscii(password);
-    auto contains = [&](const std::string& part) {
+    auto contains = [&](const std::string& part) { // parts of one or two letters may be there by chance
         return part.size() >= 3 && lower.find(lowerAscii(part)) != std::string::npos;
     };
     const size_t n = password.size();

@@ -11,7 +11,7 @@ struct PwCheck {
     bool notCommon = false;  // contains no well-known password, no user name and no local part of the email address
 };
 
-// Lengths are in bytes of UTF-8. A form accepts a password if all three flags are true, whatever its score.
+// Lengths are in bytes of UTF-8. The register form wants all three flags, whatever the score. Others only advise.
 PwCheck pwStrength(const std::string& password, const std::string& username, const std::string& email);
 
 // Needs a height of 66 at scale 1.

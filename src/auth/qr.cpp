@@ -119,8 +119,7 @@ void drawFormat(Code& code, int mask) {
     int bits = (mask << 10 | remainder) ^ 0x5412; // never all light
     for (int i = 0; i < 15; i++) {
         bool dark = bits >> i & 1;
-        // One copy surrounds the top left finder pattern, leaving out the timing patterns. The other is split between
-        // the other two finder patterns.
+        // One copy surrounds the top left finder pattern, without the timing patterns; the others share the second one.
         if (i < 8) setFixed(code, i < 6 ? i : i + 1, 8, dark);
         else setFixed(code, 8, i == 8 ? 7 : 14 - i, dark);
         if (i < 8) setFixed(code, 8, code.n - 1 - i, dark);

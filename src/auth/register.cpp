@@ -12,8 +12,8 @@
 
 // Shows beside the field's label whether the typed user name is free.
 static void paintNameAvailability(const AuthColumn& col) {
-    if (!g_unameOk || ftext(FIELD_REG_NAME).empty()) return;
-    COLORREF colour = ink(g_unameOk == 1 ? GREEN : RED);
+    if (!g_unameOk || ftext(FIELD_REG_NAME).empty()) return; // 0: not known yet
+    COLORREF colour = ink(g_unameOk == 1 ? GREEN : RED);     // 1: free, 2: taken
     RECT r = col.row(18);
     txt(g_unameMsg, r, F[FONT_CAPTION], colour, TEXT_RIGHT);
     float left = r.right - textSize(F[FONT_CAPTION], g_unameMsg) - 18 * g_dpi;

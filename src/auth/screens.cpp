@@ -105,7 +105,7 @@ static void revealFocus() {
 }
 
 static void paintCard(void (*form)(AuthColumn&)) {
-    // The card is as high as its content was in the last frame.
+    // The card is as high as its content was in the last frame. These are estimates for the first one, by Scr.
     static int heights[] = {px(260), px(610), px(920), px(400), 0, px(430), px(420), px(420)};
     int& height = heights[(int)g_scr];
     float entrance = authEntrance(240);

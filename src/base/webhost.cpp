@@ -27,9 +27,10 @@ static std::string punycode(const std::wstring& label) {
                 unsigned threshold = k <= bias + LOWEST ? LOWEST : std::min(k - bias, HIGHEST);
                 unsigned digit = rest < threshold ? rest : threshold + (rest - threshold) % (BASE - threshold);
                 out += char(digit < 26 ? 'a' + digit : '0' + digit - 26);
-                if (rest < threshold) break;
+                if (rest < threshold) break; // a digit below its threshold ends the number
                 rest = (rest - threshold) / (BASE - threshold);
             }
+            // The next distance is probably of a similar size: `bias` makes its number short.
             distance = done == plain ? distance / DAMP : distance / 2;
             distance += distance / unsigned(++done);
             for (bias = 0; distance > (BASE - LOWEST) * HIGHEST / 2; bias += BASE) distance /= BASE - LOWEST;

@@ -39,7 +39,7 @@ static void putName(std::string& out, const std::string& name) {
 }
 
 static size_t frameSize(const Pkt& packet) {
-    size_t size = 4 + 1 + packet.type.size() + 2;
+    size_t size = 4 + 1 + packet.type.size() + 2; // the numbers are the sizes that encode() passes to put()
     for (const Rec& record : packet.records) {
         size += 2;
         for (const auto& [key, value] : record) size += 1 + key.size() + 4 + value.size();

@@ -49,8 +49,7 @@ static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const 
 static void prepare(int socket) {
     int yes = 1, unsent = 16 << 10;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
-    // Data that the system has accepted can't be overtaken. Without this limit, messages and voice would wait behind
-    // megabytes of an upload or a shared screen.
+    // Nothing can overtake data that the system has accepted. Without this limit, that may be megabytes of an upload.
     setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &unsent, sizeof unsent);
 }
 

@@ -57,10 +57,10 @@ void Net::stop() {
 void Net::interruptDialling() {
     {
         std::lock_guard lock(socketMx);
-        if (socketInUse >= 0) shutdown(socketInUse, SHUT_RDWR);
+        if (socketInUse >= 0) shutdown(socketInUse, SHUT_RDWR); // what waits for it then fails
     }
     std::lock_guard lock(waitMx);
-    waitCv.notify_all();
+    waitCv.notify_all(); // ends rest()
 }
 
 Net::~Net() {
@@ -77,7 +77,7 @@ void Net::run() {
         DWORD began = GetTickCount();
         session();
         setState(NET_DOWN);
-        if (GetTickCount() - began > STEADY_MS) pause = FIRST_REST_MS;
+        if (GetTickCount() - began > STEADY_MS) pause = FIRST_REST_MS; // this was no quick failure
         if (!*nextLine) pause = rest(pause); // else session() continues immediately with the connection that was found
     }
     nextLine->close();
@@ -155,7 +155,7 @@ void Net::send(const Pkt& p) {
 void Net::sendVoice(const Pkt& p) { enqueue(voiceQ, p); }
 
 void Net::sendBulk(const Pkt& p) {
-    // A frame of my shared screen: svAcked() measures how long it takes.
+    // A frame of my shared screen, with its data in "d": svAcked() measures how long it takes.
     if (state == NET_UP && svAckOn && p.type == "sv" && !p.records.empty() && p.records[0].count("d")) {
         std::lock_guard lock(svMx);
         svTotal += p.records[0].at("d").size();
@@ -177,7 +177,7 @@ bool Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
             awaitsHello = false;
             return true;
         }
-        if (awaitsHello && p.type != "ping") return false; // the UI thread doesn't know this connection yet
+        if (awaitsHello && p.type != "ping") return false; // so far only keepAlive() knows this connection
         if (&queue != &voiceQ) queuedBytes += (long long)frame.size();
         queue.push_back(std::move(frame));
         if (voiceQ.size() > MAX_VOICE) voiceQ.pop_front();
@@ -220,7 +220,7 @@ void Net::svAcked(unsigned long long total) {
     DWORD now = GetTickCount(), sent = 0;
     if (svSent.empty() || svSent.front().total > total) return;
     for (; !svSent.empty() && svSent.front().total <= total; svSent.pop_front()) sent = svSent.front().tick;
-    DWORD trip = std::max(now - sent, DWORD(1));
+    DWORD trip = std::max(now - sent, DWORD(1)); // 0 would mean that there is none
     if (now - rttWindowAt > 10000) {
         rttPrevMin = rttMin;
         rttWindowAt = now;
@@ -418,7 +418,7 @@ void Link::setSilent(bool on) {
     Net::post(WM_QV_CONNECTION);
     net.stopSeeking();
     if (on) net.seeker = std::thread([&net = net] { net.seekLine(); });
-    else net.nextLine->close();
+    else net.nextLine->close(); // the connection that was found is not needed any more
 }
 
 void Net::seekLine() {
@@ -438,7 +438,7 @@ void Net::stopSeeking() {
     seekingOver = nextFound = false;
 }
 
-// Estimates the memory that the packet uses: many small fields take far more than when encoded.
+// Estimates the memory that the packet uses. Each field needs about 100 bytes more than when encoded.
 static size_t weightOf(const Pkt& p) {
     size_t bytes = sizeof p + p.type.size() + p.records.size() * sizeof(Rec);
     for (const Rec& rec : p.records)

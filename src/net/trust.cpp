@@ -110,7 +110,7 @@ bool Net::askUser(const std::string& fingerprint, int route) {
     std::unique_lock lock(verifyMx);
     while (!verifyCv.wait_for(lock, BETWEEN_LOOKS, [this] { return verifyDecision != -1 || stopping; })) {
         lock.unlock();
-        const bool there = route < 0 || stillAnswers(fingerprint, route);
+        const bool there = route < 0 || stillAnswers(fingerprint, route); // which can only look at ports
         lock.lock();
         if (there || verifyDecision != -1) continue;
         verifyFp.clear();
@@ -122,12 +122,13 @@ bool Net::askUser(const std::string& fingerprint, int route) {
 
 // Returns false if another server answers now: then it may have been the network that answered before.
 bool Net::stillAnswers(const std::string& fingerprint, int route) {
+    constexpr int PATIENCE_MS = 3000;
     std::string error;
-    const int socket = dialPort(route, 3000, error);
+    const int socket = dialPort(route, PATIENCE_MS, error);
     if (socket < 0) return true;
     useSocket(socket);
     TlsStream stream;
-    const bool other = stream.open(tlsCtx, socket, "quorvel-app", 3000) && certFp(stream.tls) != fingerprint;
+    const bool other = stream.open(tlsCtx, socket, "quorvel-app", PATIENCE_MS) && certFp(stream.tls) != fingerprint;
     useSocket(-1);
     stream.close();
     return !other;

@@ -60,7 +60,7 @@ static std::string randomKey() {
     return std::string((const char*)text, size_t(EVP_EncodeBlock(text, bytes, sizeof bytes)));
 }
 
-// Returns the reason if the server refuses, or an empty text.
+// Returns the reason if the server refuses, or an empty text. `answer` gets the header that the server has sent.
 static std::string upgrade(TlsStream& web, const std::string& host, std::string& answer) {
     std::string request = "GET /app HTTP/1.1\r\nHost: " + host + "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n" +
                           "Sec-WebSocket-Key: " + randomKey() +
@@ -98,7 +98,8 @@ const size_t MOST_UNSENT = 256 << 10;
 // this much may wait in the local socket, and as much in the bridge.
 const int MOST_WAITING = 16 << 10;
 const size_t LONGEST_PING = 125;
-const int LAST_WORDS_MS = 2000; // for data that is left after the session has hung up
+enum : int { BINARY = 2, CLOSE = 8, PING = 9, PONG = 10 }; // opcodes of WebSocket frames; 0 and 1 are data, too
+const int LAST_WORDS_MS = 2000;                            // for data that is left after the session has hung up
 
 // Neither direction waits for the other: an upload in a slow network must not delay what arrives.
 class Bridge {
@@ -145,8 +146,7 @@ bool Bridge::wait() {
                  (wantsLocal() && localReadable) || (toLocal.size() && localWritable);
     short webEvents = (wantsWeb() ? web.readNeeds : 0) | (toWeb.size() ? web.writeNeeds : 0);
     short localEvents = (wantsLocal() ? POLLIN : 0) | (toLocal.size() ? POLLOUT : 0);
-    // Even if no events are wanted, poll reports a hang-up, again and again. Only the session's first one is of
-    // interest: it sets the deadline.
+    // Even if no events are wanted, poll reports a hang-up, again and again. The session's first one sets the deadline.
     pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0},
                       {localEvents || !deadline ? local : -1, localEvents, 0}};
     // If nothing happens for a minute although data is waiting, the bridge ends.
@@ -173,7 +173,7 @@ void Bridge::readWeb() {
 }
 
 // Handles one frame from the web server. Returns false if the next one is not complete yet, or the connection is over.
-// Opcodes: 0 to 2 are data, 8 closes the connection, 9 is a ping, and 10 its answer.
+// A length of 126 or 127 says that the real one follows, in 2 or 8 bytes.
 bool Bridge::takeFrame() {
     auto byte = [this](size_t i) { return size_t((unsigned char)arrived.data()[i]); };
     if (arrived.size() < 2) return false;
@@ -185,7 +185,7 @@ bool Bridge::takeFrame() {
     if (arrived.size() < header) return false;
     if (more) length = 0;
     while (more--) length = length << 8 | byte(at++);
-    if (length > (opcode == 9 ? LONGEST_PING : 64 << 20)) {
+    if (length > (opcode == PING ? LONGEST_PING : 64 << 20)) {
         webClosed = true;
         return false;
     }
@@ -195,9 +195,9 @@ bool Bridge::takeFrame() {
     if (masked)
         for (size_t i = 0; i < length; i++) payload[i] ^= arrived.data()[at + i % 4];
     arrived.drop(header + length);
-    if (opcode <= 2) toLocal.bytes += payload; // continuation, text and binary frames form one stream
-    if (opcode == 8) webClosed = true;
-    if (opcode == 9) sendFrame(10, payload.data(), payload.size());
+    if (opcode <= BINARY) toLocal.bytes += payload; // continuation, text and binary frames form one stream
+    if (opcode == CLOSE) webClosed = true;
+    if (opcode == PING) sendFrame(PONG, payload.data(), payload.size());
     return !webClosed;
 }
 
@@ -220,9 +220,9 @@ void Bridge::readLocal() {
     char piece[MOST_WAITING];
     ssize_t got = recv(local, piece, sizeof piece, MSG_DONTWAIT);
     localReadable = got > 0 || errno == EINTR;
-    if (got > 0) return sendFrame(2, piece, size_t(got));
+    if (got > 0) return sendFrame(BINARY, piece, size_t(got));
     localClosed = got == 0 || (errno != EAGAIN && errno != EINTR);
-    if (localClosed) sendFrame(8, nullptr, 0);
+    if (localClosed) sendFrame(CLOSE, nullptr, 0);
 }
 
 void Bridge::writeWeb() {
@@ -253,7 +253,7 @@ static bool wantsSignIn(const std::string& header, const std::string& host) {
     return status == "511" || status == "200" || (status[0] == '3' && !there.empty() && there != lowerAscii(host));
 }
 
-// True if the answer is unencrypted HTTP. The handshake has read its first letters as the head of a TLS record.
+// True if a network answers in unencrypted HTTP. The handshake has read its first letters as the head of a TLS record.
 static bool speaksClearHttp(int socket) {
     char next[2] = {};
     return recv(socket, next, sizeof next, MSG_DONTWAIT) == sizeof next && next[0] == '1' && next[1] == '.';

@@ -11,7 +11,7 @@
 static const int QUICK_PICKS[] = {0xff5d5d, 0xf08a2c, 0xf6c544, 0x2fb67c, 0x1fb6d6,
                                   0x3d8bff, 0x8b6cff, 0xe85da8, 0x5b6470};
 
-static void preview(int x, int y, bool set, COLORREF colour) {
+static void preview(int x, int y, bool set, COLORREF colour) { // `set`: a colour has been chosen
     RECT swatch{x, y, x + px(76), y + px(76)};
     fillR(swatch, 16 * g_dpi, colour);
     strokeR(swatch, 16 * g_dpi, C.border);
@@ -30,7 +30,7 @@ static void preview(int x, int y, bool set, COLORREF colour) {
     tip(box, L"Copy");
 }
 
-// A slider whose track shows the colour of each value.
+// A slider whose track shows the colour of each value. `centre`: the colour of the knob.
 static void colourSlider(const RECT& r, float value, const std::vector<COLORREF>& stops, COLORREF centre,
                          std::function<void(float)> onChange) {
     slider(r, value, std::move(onChange));
@@ -83,7 +83,7 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
         [h = h, l = l](float v) { return hslToRgb(h, v, l); });
     if (brightness)
         row(y + px(64), L"Brightness", l, {hslToRgb(h, s, 0.08f), hslToRgb(h, s, 0.5f), hslToRgb(h, s, 0.92f)},
-            [h = h, s = s](float v) { return hslToRgb(h, s, std::clamp(v, 0.08f, 0.92f)); });
+            [h = h, s = s](float v) { return hslToRgb(h, s, std::clamp(v, 0.08f, 0.92f)); }); // or the hue is lost
 
     int top = y + px(brightness ? 100 : 68), left = sliders;
     txt(L"Quick picks", {labels, top, labels + px(78), top + px(24)}, F[FONT_CAPTION], C.textMuted);

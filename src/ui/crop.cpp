@@ -81,6 +81,7 @@ static void pan(int x, int y, int boxWidth) {
 
 static void closeCropper() { g_crop = {}; }
 
+// Returns the visible part as a picture file: at most outW x outH pixels, and never enlarged.
 static std::string encoded() {
     RectF part = visiblePart();
     float scale = std::min({g_crop.outW / std::max(part.Width, 1.0f), g_crop.outH / std::max(part.Height, 1.0f), 1.0f});
@@ -212,7 +213,7 @@ static void bannerPreviews(int x, int y, int w) {
 
 void paintCropDialog() {
     if (!g_crop.open || !g_crop.image) return;
-    g_fieldsHidden = false;
+    g_fieldsHidden = false; // nothing covers this dialog
     float t = std::min(1.0f, (GetTickCount() - g_crop.opened) / 220.0f);
     float shown = g_reducedMotion ? 1 : 1 - powf(1 - t, 4);
     if (shown < 1) g_animating = true;

@@ -60,7 +60,7 @@ void fillBigR(const RECT& r, float radius, COLORREF c, unsigned char a) {
     auto corner = [&](float x, float y, float from) {
         corners.StartFigure();
         corners.AddArc(x, y, d, d, from, 90);
-        corners.AddLine(x + rr, y + rr, x + rr, y + rr);
+        corners.AddLine(x + rr, y + rr, x + rr, y + rr); // from the arc to its centre
         corners.CloseFigure();
     };
     corner(left, top, 180);

@@ -31,7 +31,7 @@ static bool textByDefault(unsigned base) {
     return base <= 0x218F || within(base, 0x2194, 0x21AA) || within(base, 0x2934, 0x2935);
 }
 
-static bool isModifier(unsigned cp) {
+static bool isModifier(unsigned cp) { // ranges: skin tones; tags, as in the flag of Scotland
     return cp == AS_PICTURE || cp == KEYCAP || within(cp, 0x1F3FB, 0x1F3FF) || within(cp, 0xE0020, 0xE007F);
 }
 
@@ -79,7 +79,7 @@ std::map<std::string, EmojiEntry> readEmojiPack(const unsigned char* data, size_
     auto number = [data](size_t at) {
         return data[at] | (unsigned)data[at + 1] << 8 | (unsigned)data[at + 2] << 16 | (unsigned)data[at + 3] << 24;
     };
-    size_t nameSize = !memcmp(data, "QEM2", 4) ? 64 : !memcmp(data, "QEMJ", 4) ? 32 : 0;
+    size_t nameSize = !memcmp(data, "QEM2", 4) ? 64 : !memcmp(data, "QEMJ", 4) ? 32 : 0; // two versions; 0: no pack
     unsigned long long count = number(4), pictures = 8 + count * (nameSize + 8);
     if (!nameSize || pictures > size) return entries;
     for (size_t at = 8; at < pictures; at += nameSize + 8) {

@@ -94,7 +94,7 @@ static RECT controlRect(int slot, const RECT& r, int padRight) {
     int side = px(composer ? 14 : 12), lines = 1;
     RECT inner{r.left + side, r.top + px(10), r.right - side - padRight, r.bottom - px(10)};
     if (f.multiline && !composer) return inner;
-    if (composer) lines = std::clamp((int)SendMessageW(f.hwnd, EM_GETLINECOUNT, 0, 0), 1, 8);
+    if (composer) lines = std::clamp((int)SendMessageW(f.hwnd, EM_GETLINECOUNT, 0, 0), 1, 8); // then it scrolls
     int height = lines * lineHeight(fieldFont(slot));
     inner.top = r.top + (r.bottom - r.top - height) / 2;
     inner.bottom = inner.top + height;

@@ -23,7 +23,7 @@ void beginFrame() {
     // The first frame of a window, and the first one after a pause, count as 16 ms.
     constexpr double PAUSE_MS = 120;
     double now = preciseMs(), gap = now - g_ctx->frameMsPrecise;
-    bool running = g_ctx->frameMsPrecise > 0 && (gap < PAUSE_MS || g_ctx->moves);
+    bool running = g_ctx->frameMsPrecise > 0 && (gap < PAUSE_MS || g_ctx->moves); // while it moves, this is no pause
     g_frameDt = running ? std::clamp((float)gap, 1.0f, 50.0f) : 16.0f;
     g_ctx->frameMsPrecise = now;
     g_ctx->hits.clear();

@@ -46,7 +46,7 @@ int menuWidth(const std::vector<MenuItem>& items) {
     int width = px(236);
     for (const MenuItem& item : items) {
         if (item.separator) continue;
-        int around = 2 * px(6) + px(10) + px(30) + px(item.check && !item.group ? 72 : 34);
+        int around = 2 * px(6) + px(10) + px(30) + px(item.check && !item.group ? 72 : 34); // 72: a switch
         width = std::max(width, textSize(F[FONT_BODY_STRONG], item.label) + around);
     }
     return std::min(width, px(320));
@@ -56,7 +56,7 @@ int menuWidth(const std::vector<MenuItem>& items) {
 
 float scrollGroup(Menu& m, const Group& g, int pitch) {
     const Overlay* o = m.popup;
-    float& scroll = m.tall ? m.groupScroll : m.popup->scroll;
+    float& scroll = m.tall ? m.groupScroll : m.popup->scroll; // a tall menu needs the latter for itself
     // A key has selected a row of this group: make it visible.
     if (o->ownerId2 && o->sel >= g.first && o->sel < g.end) {
         float top = (float)(o->sel - g.first) * pitch, height = g.view.bottom - g.view.top;
@@ -74,7 +74,7 @@ int layoutGroup(Menu& m, int first, int y, int width, Layout& out) {
     int count = g.end - first, shown = std::min(count, GROUP_SHOWN);
     g.view = {0, y, width - px(m.tall ? 5 : 0), y + shown * pitch}; // leaves room for the menu's own scrollbar
     g.maxScroll = (count - shown) * pitch;
-    if (m.popup) g.scroll = scrollGroup(m, g, pitch);
+    if (m.popup) g.scroll = scrollGroup(m, g, pitch); // null while openMenu() measures the menu
     int top = y - (int)g.scroll;
     for (int i = first; i < g.end; i++, top += pitch) {
         RECT r{px(6), top, width - px(6), top + px(32)}, seen;

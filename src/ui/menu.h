@@ -19,9 +19,9 @@ struct MenuItem {
     bool checked = false;
     bool keepOpen = false;
     bool header = false;
-    COLORREF dotColour = 0; // a disc before the label
-    COLORREF dotColour2 = 0;
-    int group = 0; // consecutive rows of the same group scroll, with five visible; 0: none
+    COLORREF dotColour = 0;  // a disc before the label
+    COLORREF dotColour2 = 0; // used if dotColour is 0
+    int group = 0;           // consecutive rows of the same group scroll, with five visible; 0: none
     bool slider = false;
     std::function<float()> get; // of a slider: 0 to 1, shown as 0 to 200 %. Of a switch or box: replaces `checked`
     std::function<void(float)> set;

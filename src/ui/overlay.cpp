@@ -51,7 +51,7 @@ Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(
     o->y = y;
     o->w = w;
     o->h = h;
-    o->fadeIn = g_reducedMotion;
+    o->fadeIn = g_reducedMotion; // 1: fully visible
     o->ctx.awaited = qv_byUser();
     RECT anchor = std::exchange(g_pendingAnchor, {});
     if (kind & OV_ANCHORED) {
@@ -230,7 +230,7 @@ HWND overlayBox() {
 bool overlayChar(wchar_t ch) {
     if (std::exchange(g_closingKey, 0) == (int)ch) return true;
     Overlay* o = typedInto();
-    if (!o || !o->onChar) return o;
+    if (!o || !o->onChar) return o; // true for a menu: nobody else gets the character
     if (ch >= L' ') wroteByHand();
     OverlayUse use;
     auto onChar = o->onChar;

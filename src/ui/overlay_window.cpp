@@ -101,7 +101,7 @@ static void onPaint(Overlay* o) {
     GetClientRect(o->hwnd, &client);
     PAINTSTRUCT ps;
     HDC dc = BeginPaint(o->hwnd, &ps);
-    if (!o->closing) {
+    if (!o->closing) { // else its last frame is shown again
         stepIn(o);
         fitBackBuffer(o, dc, client.right, client.bottom);
         moves = paintContent(o, client);

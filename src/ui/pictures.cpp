@@ -30,8 +30,8 @@ static AnimInfo readFrames(const Bitmap& b) {
     info.number = b.number;
     if (info.frames == 1) return info;
     for (int i = 0; i < info.frames; i++) {
-        int ms = i < (int)b.delays.size() ? b.delays[i] * 10 : 0;
-        info.delays.push_back(ms < 20 ? 100 : ms); // shorter delays are not meant seriously
+        int ms = i < (int)b.delays.size() ? b.delays[i] * 10 : 0; // from hundredths of a second
+        info.delays.push_back(ms < 20 ? 100 : ms);                // shorter delays are not meant seriously
         info.total += info.delays.back();
     }
     return info;

@@ -209,6 +209,7 @@ void noteWindows() {
 // ---- does a press count? ----
 
 // Returns the last change that put `now` at `p` in place of another control, or null if there was none lately.
+// `unasked`: `now` has opened by itself, so it also counts if nothing was there before.
 static const Change* changeTo(const Spot& now, POINT p, unsigned when, bool unasked) {
     for (const Change& change : g_changes | std::views::reverse) {
         const int age = int(when - change.at);
@@ -294,7 +295,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
 }
 
-// Tries points all over the control, because a rule may refuse presses on only a part of it.
+// Tries 7 x 3 points of the control, because a rule may refuse presses on only a part of it.
 const char* refusalOn(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
     const unsigned now = GetTickCount();

@@ -169,7 +169,7 @@ void unsavedBar(RECT area, int x, int w) {
 
     int bw = px(96), bh = px(36), save = bar.right - px(12) - bw, discard = save - px(8) - bw;
     int buttonTop = top + (height - bh) / 2, room = discard - (left + px(54));
-    const COLORREF warning = ink(RED, soft(C.raised, RED, 0.26f));
+    const COLORREF warning = ink(RED, soft(C.raised, RED, 0.26f)); // the bar at its reddest
     icon(Ic::Info, left + 16 * g_dpi, top + 19 * g_dpi, 20 * g_dpi, blinking ? warning : ink(C.accent));
     txt(barMessage(blinking, room), {left + px(46), top, left + px(46) + room, top + height}, F[FONT_LABEL],
         blinking ? warning : C.text);

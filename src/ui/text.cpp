@@ -23,7 +23,7 @@ private:
     HGDIOBJ before;
 };
 
-// Length of the emoji at i that is drawn as a picture. Keycaps stay letters: texts have too many digits to check each.
+// Length of the emoji picture at i. Keycaps (below 0xA9) stay letters: texts have too many digits to check each.
 size_t pictureLen(const std::wstring& s, size_t i) { return (unsigned)s[i] > 0xA8 ? emojiLen(s, i) : 0; }
 
 bool hasPicture(const std::wstring& s) {
@@ -182,7 +182,7 @@ struct EmojiText {
 
     void draw(const std::wstring& text, const RECT& r, unsigned flags) const {
         int room = std::max(1, r.right - r.left), height = r.bottom - r.top;
-        size_t visible = std::max(1, height / lineHeight);
+        size_t visible = std::max(1, height / lineHeight); // lines; with DT_BOTTOM the last ones
         std::vector<std::wstring> all = lines(text, room, flags, flags & DT_BOTTOM ? text.size() : visible);
         if (flags & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS)) {
             bool more = flags & DT_WORDBREAK && all.size() > visible;
@@ -196,7 +196,7 @@ struct EmojiText {
         Clip clip(r);
         for (const std::wstring& line : all) {
             if (y >= r.bottom) break;
-            int x = r.left;
+            int x = r.left; // `leftward`: read from right to left, so it begins at the right edge
             if (flags & DT_CENTER) x += (room - width(line)) / 2;
             else if (flags & DT_RIGHT || (flags & DT_WORDBREAK && signsOf(line)[0].leftward)) x = r.right - width(line);
             drawLine(line, x, y);

@@ -98,7 +98,7 @@ COLORREF hslToRgb(float h, float s, float l) {
 
 namespace {
 
-// Backgrounds chosen with Quor+ keep the lightness of the theme, and get hue and saturation of the user's colour.
+// Backgrounds chosen with Quor+ keep the theme's lightness, and get the hue and some saturation of the user's colour.
 void tintBackground(int rgb) {
     Hsl own = rgbToHsl(rgb);
     auto tint = [&](COLORREF& slot, float saturation) {
@@ -109,7 +109,7 @@ void tintBackground(int rgb) {
     tint(C.textMuted, 0.4f * own.s);
 }
 
-// The lightness of the user's colour is limited to what is readable on the theme.
+// The lightness of the user's colour is limited to what is readable on the theme, and the result is never grey.
 void replaceAccent(int rgb) {
     Hsl own = rgbToHsl(rgb);
     float s = std::max(0.45f, own.s);

@@ -44,7 +44,7 @@ static void dropOldest() {
     if (popup) destroyOverlay(popup);
 }
 
-// Texts of the service are shown in full, unless they would fill the window.
+// Texts of the service are shown in full, unless they would fill the window. The margins are those of paintToast().
 static SIZE sizeOf(const Toast& t) {
     const int w = px(340), most = g_H / 2;
     const int line = lineHeight(F[FONT_BODY_STRONG]);
@@ -196,8 +196,8 @@ static void paintToast(unsigned birth, RECT client) {
     if (found == g_toasts.end()) return;
     const Toast& t = *found;
     int w = client.right, h = client.bottom;
-    bool plain = t.text.empty(); // without text: vertically centred
-    const int top = (px(47) - lineHeight(F[FONT_BODY_STRONG])) / 2;
+    bool plain = t.text.empty();                                    // without text: vertically centred
+    const int top = (px(47) - lineHeight(F[FONT_BODY_STRONG])) / 2; // puts a single line beside the icon
 
     float cx = px(31), cy = plain ? h / 2 - px(1) : px(31);
     const COLORREF ground = soft(C.raised, t.colour, 0.2f);
@@ -266,7 +266,6 @@ static void paintTooltip(RECT r, const std::wstring& text, bool wraps) {
     txt(text, r, F[FONT_LABEL], C.light ? WHITE : C.text, wraps ? DT_WORDBREAK : TEXT_CENTRE);
 }
 
-// Above the widget or below it, inside the window.
 static RECT tooltipPlace(const std::wstring& text) {
     constexpr int EDGE = 2, SIDE = 4; // physical pixels to the edges of the window
     RECT a = g_tipPendingRect, c{0, 0, g_W, g_H};

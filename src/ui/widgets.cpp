@@ -144,7 +144,7 @@ void drawPlusMark(float x, float y, float size) {
 
     LinearGradientBrush ringColours({4, 72}, {88, 44}, argb(255, RGB(0x6f, 0xd3, 0xff)),
                                     argb(255, RGB(0xff, 0x8e, 0xe6)));
-    Pen ring(&ringColours, size < 24 ? 12 : 9);
+    Pen ring(&ringColours, size < 24 ? 12 : 9); // thicker in a small mark, to stay visible
     auto halfRing = [&ring](float top, float height) {
         auto state = g_g->Save();
         g_g->TranslateTransform(46, 58);
