@@ -89,6 +89,7 @@ static bool followsMouse(const PlLay& lay) {
     return lay.interactive && !lay.passive && !plDragging() && hovered(lay.visible);
 }
 
+// `hot`: the pointer is over the box, and a click would edit it.
 static void drawBox(const PlSeg& seg, RECT r, COLORREF block, bool hot, unsigned char alpha) {
     COLORREF fill = boxColour(seg, block);
     bool white = fill == WHITE;
@@ -144,7 +145,7 @@ void plDrawBlock(const PlLay& lay, const PlBlock& block) {
         icon(Ic::RotateCw, right - px(26), block.y + block.height - px(PL_ARM_H / 2 + 8), px(16),
              mix(colour, WHITE, 0.7f));
     if (lay.interactive && g_ped.panel == PL_PANEL_TEST && g_ped.testLit.count(block.path))
-        fillCircle(right - px(block.hat() ? 35 : 8), centre, 4 * g_dpi, TESTED);
+        fillCircle(right - px(block.hat() ? 35 : 8), centre, 4 * g_dpi, TESTED); // in an event, left of the chevron
 }
 
 void plDrawBlockMarks(const PlBlock& block) {
@@ -170,7 +171,7 @@ static void editOperand(const PlPath& path, int field) {
     g_ped.focusField = field;
 }
 
-// Adds a hit region. From any part of a block the user can drag it or open its menu.
+// Adds a hit region: of the "Otherwise" row, or of the block. From both, the user can drag the block or open a menu.
 static void region(const PlBlock& block, RECT r, std::function<void(const PlPath&)> click, bool otherwise = false) {
     auto clicked = [path = block.path, click = std::move(click)] {
         if (plAt(path)) click(path);
@@ -188,8 +189,8 @@ static void mouthRegions(const PlBlock& block) {
     int right = block.x + block.width, top = block.y + block.row, bottom = block.y + block.height;
     int elseTop = block.otherwiseY() + px(PL_OTHERWISE_H);
     auto select = [](const PlPath& path) { plSelect(path); };
-    region(block, {block.x, top, block.x + px(PL_INDENT), bottom}, select);
-    region(block, {block.x, bottom - px(PL_ARM_H), right, bottom}, select);
+    region(block, {block.x, top, block.x + px(PL_INDENT), bottom}, select); // the wall beside the mouths
+    region(block, {block.x, bottom - px(PL_ARM_H), right, bottom}, select); // the row that closes the block
     if (block.elseMouth)
         region(
             block, {block.x, block.otherwiseY(), right, elseTop}, [](const PlPath& path) { plSelect(path, true); },

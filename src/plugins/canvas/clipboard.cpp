@@ -25,8 +25,7 @@ std::string plNodeCode(const PlNode& node) {
     return text;
 }
 
-// What was copied last. The text of an unfinished block (no role chosen yet) does not compile, but from here the block
-// can still be pasted into its own plugin.
+// What was copied last. From here, an unfinished block, whose text doesn't compile, can be pasted into its own plugin.
 static struct {
     std::string code;
     PlNode node;
@@ -118,12 +117,11 @@ bool compileAsPlugin(const std::string& code, Compiled& out) {
     return true;
 }
 
-// Compiles the blocks inside an event like the selected one, because some conditions are not allowed in every event.
-// A command allows them all.
+// Compiles the blocks inside an event like the selected one, or else inside a command, which allows all conditions.
 bool compileAsBlocks(const std::string& code, Compiled& out) {
     std::string event = plOnOf(g_ped.selPath);
     if (event.empty() || event == "function" || event == "command") event = "command pasted__";
-    if (event == "every") event = "every 60 minutes";
+    if (event == "every") event = "every 60 minutes"; // doesn't compile without a period
     return out.from(stubsFor(code).text + "on " + event + " {\n" + code + "\n}\n") && !out.handlers.empty();
 }
 

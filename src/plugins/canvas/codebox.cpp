@@ -201,6 +201,7 @@ void plCodeFind() {
 
 // ---- snippets ----
 
+// Returns the place for a popup. If the caret is scrolled out of view, that is at the edge of the box.
 static RECT belowCaret() {
     POINTL caret;
     plCodeSend(EM_POSFROMCHAR, (WPARAM)&caret, plCodeSelection().cpMax);

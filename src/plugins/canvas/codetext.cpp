@@ -107,7 +107,7 @@ void toggleNotes(const PlCodeText& code) {
     plCodeLines(code, [&](std::wstring& line) {
         const size_t first = line.find_first_not_of(L' ');
         if (first == line.npos) return;
-        if (allNotes) line.erase(first, line[first + 1] == L' ' ? 2 : 1);
+        if (allNotes) line.erase(first, line[first + 1] == L' ' ? 2 : 1); // also the space behind the #
         else line.insert(first, L"# ");
     });
 }

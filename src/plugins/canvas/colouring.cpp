@@ -32,8 +32,7 @@ bool isFillIn(std::wstring_view word) {
     return std::ranges::any_of(PL_BUILTINS, [&](std::string_view name) { return std::ranges::equal(name, word); });
 }
 
-// A word behind a dot is a list's method, except in "user.name" and "set.KEY".
-// "text" is a top word only at the beginning of a line.
+// A word behind a dot is a method, except in "user.name" and "set.KEY". "text" is a top word only if it begins a line.
 PlSpan::Kind kindOfWord(std::wstring_view before, std::wstring_view word, bool beginsLine) {
     if (before.ends_with(L'.') && word != L"name" && !before.ends_with(L"set.")) return PlSpan::Member;
     if (TOP_WORDS.contains(word) && (beginsLine || word != L"text")) return PlSpan::TopWord;
@@ -80,7 +79,7 @@ std::vector<PlSpan> plCodeSpans(std::wstring_view text) {
     bool beginsLine = true;
     for (size_t at = 0; at < text.size();) {
         if (wcschr(L" \u00A0\r\n", text[at])) {
-            beginsLine |= text[at++] < L' ';
+            beginsLine |= text[at++] < L' '; // only the line breaks are below the space
             continue;
         }
         const PlSpan token = tokenAt(text, at, std::exchange(beginsLine, false));

@@ -40,6 +40,7 @@ bool plIsDragged(const PlPath& path) {
     if (first.empty() || path.size() < first.size()) return false;
     if (!std::equal(first.begin(), first.end() - 1, path.begin())) return false;
     int index = path[first.size() - 1];
+    // An event or a single block is dragged alone, other blocks with those below them in their list.
     return g_plDragOne || first.size() == 1 ? index == first.back() : index >= first.back();
 }
 
@@ -64,6 +65,7 @@ PlNode plDragged(const DragState& drag) {
 
 // ---- aiming ----
 
+// True if the dragged blocks may snap into a slot. Events may not, and nothing does over the palette.
 static bool canSnap(const DragState& drag) {
     if (plOverPalette(drag)) return false;
     if (drag.kind == DRAG_NEW_BLOCK) return !g_plDragNew.starts_with("on:");

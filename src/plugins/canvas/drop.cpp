@@ -141,7 +141,7 @@ void plFinishDrag(const DragState& drag) {
     const PlSlot* slot = std::exchange(g_plSnapOk, false) ? &g_plSnap : nullptr;
     bool isNew = drag.kind == DRAG_NEW_BLOCK, isEvent = dragged.kind == "on";
     bool gone = (!isEvent && dragged.body.empty()) || (slot && !plAt(slot->path));
-    if (gone || !plCanvasShows() || (isNew && plOverPalette(drag))) return;
+    if (gone || !plCanvasShows() || (isNew && plOverPalette(drag))) return; // a new block was put back
 
     plFreezePositions(true);
     POINT corner = plDragCorner(drag);

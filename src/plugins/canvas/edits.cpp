@@ -65,7 +65,7 @@ void plRemove() {
 
 void plWrap(const std::string& kind) {
     PlNode* node = selectedNode();
-    if (!node || g_ped.selPath.size() < 3) return;
+    if (!node || g_ped.selPath.size() < 3) return; // an event can't be inside a block
     PlNode wrapper = plNew(kind, plOnOf(g_ped.selPath));
     wrapper.body.push_back(std::move(*node));
     *node = std::move(wrapper);

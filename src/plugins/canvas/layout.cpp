@@ -25,7 +25,7 @@ struct Placing {
     std::vector<PlBlock> blocks = {}; // each one before the blocks inside it
     std::optional<POINT> gap = {};
 
-    int plLayNode(const PlNode& node, int x, int y);
+    int plLayNode(const PlNode& node, int x, int y); // places a block with all that is inside it; returns the height
     int plLayList(const std::vector<PlNode>& list, int branch, int x, int y);
     int stack(const PlNode& entry, int x, int y) {
         return entry.kind == "stack" ? plLayList(entry.body, PL_BODY, x, y) : plLayNode(entry, x, y);

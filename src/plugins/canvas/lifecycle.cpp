@@ -138,6 +138,7 @@ std::shared_ptr<const Rec> plUnfinished() {
     if (std::exchange(madeFor, now) == now) return made;
     if (!wanted) return made = nullptr;
     auto number = [](long long n) { return std::to_string(n); };
+    // "k" tells this record from other unfinished work.
     Rec work{{"k", "plugin"},        {"pid", number(g_ped.pid)},       {"name", g_ped.name},
              {"descr", g_ped.descr}, {"icon", number(g_ped.icon)},     {"img", g_ped.img},
              {"code", plJson()},     {"latest", number(g_ped.version)}};
@@ -155,7 +156,7 @@ void plReopenUnfinished(const Rec& work) {
     g_ped.dirtyAt = -1;
     if (const std::wstring text = W(rg(work, "text")); !text.empty()) {
         plSetMode(true);
-        plCodeReplace(0, -1, text);
+        plCodeReplace(0, -1, text); // -1: up to the end
         plCodeChanged();
     }
     SetFocus(focus); // plOpenDraft has moved it, but the maker is closed

@@ -33,7 +33,7 @@ void plQuickAdd(RECT anchor, PlTarget target, const std::wstring& query) {
                             .colour = plCatColor(kind.category),
                             .action = [key = kind.key, target] { plInsert(key, target); }});
     openDropdown(std::move(rows), anchor, std::max<int>(px(QUICK_ADD_W), anchor.right - anchor.left), true, -1);
-    for (wchar_t letter : query) overlayChar(letter);
+    for (wchar_t letter : query) overlayChar(letter); // types it into the list's search box
 }
 
 // ---- rows that both menus have ----

@@ -85,7 +85,7 @@ static PlPath addEvent(const PlTarget& target, PlNode event) {
     const PlPath& after = target.valid && !target.path.empty() ? target.path : g_ped.selPath;
     int index = target.valid && target.topLevel ? target.index : after.empty() ? count : after[0] + 1;
     index = std::clamp(index, 0, count);
-    if (gv(event, "x").empty()) plPlaceNew(event, nullptr);
+    if (gv(event, "x").empty()) plPlaceNew(event, nullptr); // a dropped event already has its place
     plInsertEvent(index, std::move(event));
     return {index};
 }

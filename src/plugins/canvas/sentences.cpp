@@ -134,7 +134,7 @@ static void plCondSegsOf(const PlCond& cond, Segs& out) {
 }
 
 // ---- blocks ----
-//
+
 // A wording is a list of segments, separated by |. The first character tells when a segment is the box of an operand:
 //   =  a value: see plValSeg()    $  a name    #  a list    '  a text as it is    @  a setting
 //   !  a box that is particular to this kind of block: see ownSeg()
@@ -264,7 +264,7 @@ static PlSeg ownSeg(const std::string& kind, const std::string& key, const std::
     auto orElse = [&](const wchar_t* standIn) { return operand.empty() ? standIn : plOneLine(operand); };
     if (key == "minutes") return {duration(operand, PL_EVERY_MINUTES, {L"minute", L"hour"}), PL_SEG_NUMBER};
     if (key == "seconds") return {duration(operand, PL_WAIT_SECONDS, {L"second", L"minute"}), PL_SEG_NUMBER};
-    if (kind == "on") return {L"/" + W(operand), PL_SEG_NAME};
+    if (kind == "on") return {L"/" + W(operand), PL_SEG_NAME}; // a command's name
     if (kind == "call") return {orElse(L"(pick one)"), PL_SEG_NAME};
     if (kind == "note") return {orElse(L"Note - click to write it"), PL_SEG_NOTE};
     if (kind == "repeat") return {W(plCountText(operand, PL_REPEAT_TIMES)), PL_SEG_NUMBER};

@@ -17,7 +17,7 @@ static void addNotch(GraphicsPath& path, float wall, float y, bool rightwards) {
 // Goes clockwise from the top left, through the middle of pixels, so that neighbouring blocks share one sharp line.
 static void plShapePath(GraphicsPath& path, const PlShape& shape) {
     float d = 2.0f * px(PL_TAB), left = shape.x + 0.5f, right = left + shape.width, y = shape.y + 0.5f;
-    float wall = left + px(PL_INDENT);
+    float wall = left + px(PL_INDENT); // d: diameter of the corners; wall: left edge of the mouths
     if (shape.hat) {
         float w = std::min<float>(shape.width - d, px(104)), top = y - px(PL_HAT);
         path.AddBezier(left, y, left + 0.2f * w, top, left + 0.8f * w, top, left + w, y);

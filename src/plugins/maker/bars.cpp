@@ -21,7 +21,7 @@ namespace {
 
 // Gives each tool its place, from left to right.
 struct Tools {
-    int x, top, end;
+    int x, top, end; // x: left edge of the next tool; end: right limit for all
 
     RECT next(float width, float gap) { return nextPixels(px(width), gap); }
     RECT nextPixels(int width, float gap) {
@@ -63,15 +63,15 @@ void paintBlockTools(Tools tools) {
 
 } // namespace
 
-void plPaintToolbar(RECT bar, int x0) {
+void plPaintToolbar(RECT bar, int titleX) {
     int top = bar.top + px(6);
     RECT test{bar.right - px(144), top, bar.right - px(18), top + px(34)};
     button(test, g_ped.testing ? L"Testing…" : L"Test   F5", BtnKind::Success, plRunTest, Ic::Play,
            !g_ped.handlers.empty() && !g_ped.testing);
     tip(test, L"Try the selected event - nothing is posted or changed");
 
-    Tools tools{x0, top, test.left - px(12)};
-    if (tools.end - x0 < px(648)) tools.x = bar.left + px(13); // too narrow to align the tools with the title
+    Tools tools{titleX, top, test.left - px(12)};
+    if (tools.end - titleX < px(648)) tools.x = bar.left + px(13); // too narrow to align the tools with the title
     RECT mode = tools.next(170, 12);
     segmented(mode, {L"Blocks", L"Code"}, g_ped.codeMode, [](int i) { plSetMode(i == 1); });
     tip(mode, L"The same plugin as blocks or as text (Ctrl+E)");

@@ -50,7 +50,7 @@ void paintSidePanel(RECT r) {
 
 } // namespace
 
-void plPaintBuild(RECT r, int x0) {
+void plPaintBuild(RECT r, int titleX) {
     int line = std::max(1, px(1));
     RECT status{r.left, r.bottom - px(2) - px(STATUS_H), r.right, r.bottom - px(2)};
     RECT body{r.left + 1, r.top + px(TOOLBAR_H), r.right - 1, status.top};
@@ -61,7 +61,7 @@ void plPaintBuild(RECT r, int x0) {
     fillRect({body.left, body.top - line, body.right, body.top}, C.alt);
     fillRect({body.left, body.bottom, body.right, body.bottom + line}, C.alt);
     divider(panel.left - line);
-    plPaintToolbar({r.left, r.top, r.right, body.top}, x0);
+    plPaintToolbar({r.left, r.top, r.right, body.top}, titleX);
     plPaintStatusBar(status);
 
     if (g_ped.codeMode) {

@@ -4,11 +4,11 @@
 #pragma once
 #include "platform/platform.h"
 
-// `r` is the maker without its title bar. `x0` is where the title begins, and with it the toolbar.
-void plPaintBuild(RECT r, int x0);
+// `r` is the maker without its title bar. `titleX` is where the title begins, and with it the toolbar.
+void plPaintBuild(RECT r, int titleX);
 
 // Both are as wide as the maker. plPaintBuild() draws the lines between all of these regions.
-void plPaintToolbar(RECT bar, int x0);
+void plPaintToolbar(RECT bar, int titleX);
 void plPaintStatusBar(RECT bar);
 
 // Not in code mode.

@@ -95,7 +95,7 @@ HBRUSH dotBrush(int tile) {
     if (brush && madeFor == std::tuple(tile, ground, dot)) return brush;
     madeFor = {tile, ground, dot};
 
-    HDC frame = std::exchange(g_dc, CreateCompatibleDC(g_dc));
+    HDC frame = std::exchange(g_dc, CreateCompatibleDC(g_dc)); // because fillRect() paints into g_dc
     HBITMAP picture = CreateCompatibleBitmap(frame, tile, tile);
     HGDIOBJ before = SelectObject(g_dc, picture);
     fillRect({0, 0, tile, tile}, ground);
@@ -110,7 +110,7 @@ HBRUSH dotBrush(int tile) {
 
 void paintGround(const RECT& view) {
     int tile = px(28);
-    auto phase = [tile](int origin) { return ((origin - tile / 2) % tile + tile) % tile; };
+    auto phase = [tile](int origin) { return ((origin - tile / 2) % tile + tile) % tile; }; // the dots scroll along
     HBRUSH brush = dotBrush(tile);
     SetBrushOrgEx(g_dc, phase(g_plOrg.x), phase(g_plOrg.y), nullptr);
     FillRect(g_dc, &view, brush);

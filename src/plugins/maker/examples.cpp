@@ -53,6 +53,7 @@ void renameSetting(std::vector<PlNode>& nodes, const std::string& from, const st
     const std::string fillIn = "{set." + from + "}";
     for (PlNode& node : nodes) {
         for (auto& [key, value] : node.args) {
+            // These operands hold the key of a setting. The "to" of a "for" is a number.
             if (value == from && (key == "ch" || key == "role" || (key == "to" && node.kind == "send"))) value = to;
             for (size_t at; (at = value.find(fillIn)) != value.npos;)
                 value.replace(at, fillIn.size(), "{set." + to + "}");

@@ -140,17 +140,17 @@ void saveButton(RECT r, bool dirty) {
     tip(r, problem && dirty ? L"Fix the problem shown at the bottom first" : L"Save a new version (Ctrl+S)");
 }
 
-void paintPluginTitle(RECT bar, int x0, bool roomy) {
+void paintPluginTitle(RECT bar, int titleX, bool roomy) {
     const bool dirty = plDirty();
     RECT save = buttonEndingAt(bar, bar.right - px(roomy ? 96 : 90), roomy ? 128 : 100);
     RECT mine = buttonEndingAt(bar, save.left - px(8), roomy ? 138 : 124);
     constexpr int TABS = 264; // the width that their labels need
-    int nameW = std::clamp(int(0.2f * (bar.right - px(18) - x0)), px(150), px(280));
-    if (!roomy) nameW = std::clamp<int>(mine.left - px(14 + TABS + 50) - x0, px(60), nameW);
-    paintName(x0, bar.top, nameW, dirty);
+    int nameW = std::clamp(int(0.2f * (bar.right - px(18) - titleX)), px(150), px(280));
+    if (!roomy) nameW = std::clamp<int>(mine.left - px(14 + TABS + 50) - titleX, px(60), nameW);
+    paintName(titleX, bar.top, nameW, dirty);
     saveButton(save, dirty);
     mineButton(mine);
-    int left = x0 + nameW + px(roomy ? 60 : 50), width = std::min<int>(mine.left - px(14) - left, px(450));
+    int left = titleX + nameW + px(roomy ? 60 : 50), width = std::min<int>(mine.left - px(14) - left, px(450));
     segmented({left, bar.top + px(11), left + width, bar.top + px(47)}, {L"Build", L"Details", L"Publish", L"Guide"},
               g_ped.tab, showTab);
 }
@@ -183,20 +183,20 @@ void paintPluginMaker(RECT r) {
     const bool roomy = r.right - r.left >= px(ROOMY);
     hline(r.left + 1, r.right - 1, bar.bottom, C.alt);
     paintWindowButtons(bar);
-    const int x0 = paintBack(bar, roomy || !g_ped.open) + px(12);
+    const int titleX = paintBack(bar, roomy || !g_ped.open) + px(12);
     rememberBox();
     startAtTop();
 
     const RECT body{r.left + 1, r.top + px(TITLE_H + 1), r.right - 1, r.bottom - px(g_ped.open ? 2 : 6)};
-    const int margin = (x0 - r.left + px(18)) / 2; // pages are as wide as the title, and centred
+    const int margin = (titleX - r.left + px(18)) / 2; // pages are as wide as the title, and centred
     const RECT column{r.left + margin, body.top, r.right - margin, body.bottom};
     if (!g_ped.open) {
-        paintPlainTitle(bar, x0);
+        paintPlainTitle(bar, titleX);
         return g_plGuideOnly ? plPaintGuide(body) : plPaintStart(body, column);
     }
-    paintPluginTitle(bar, x0, roomy);
+    paintPluginTitle(bar, titleX, roomy);
     switch (g_ped.tab) {
-    case PL_TAB_BUILD: return plPaintBuild({r.left, body.top, r.right, r.bottom}, x0);
+    case PL_TAB_BUILD: return plPaintBuild({r.left, body.top, r.right, r.bottom}, titleX);
     case PL_TAB_DETAILS: return plPaintDetails(body, column);
     case PL_TAB_PUBLISH: return plPaintPublish(body, column);
     case PL_TAB_GUIDE: return plPaintGuide(body);

@@ -211,7 +211,7 @@ static void roleChips(PlColumn& c, const std::string& key) {
         bool on = chosen.count(id);
         RECT r = flow.next(textSize(F[FONT_LABEL], name) + px(on ? 58 : 40));
         chip(r, on ? L"     " + name : name, on, about(key + id, [key, id] { toggleRole(key, id); }));
-        if (on) icon(Ic::Check, r.left + px(14), r.top + px(8), 14 * g_dpi, C.text);
+        if (on) icon(Ic::Check, r.left + px(14), r.top + px(8), 14 * g_dpi, C.text); // on the leading spaces
     }
     c.y = rows.y;
     c.skip(46);

@@ -115,7 +115,7 @@ void setOperator(PlCond& leaf, const Operator& to) {
     }
     leaf.op = to.op;
     if (to.takes != Takes::Three || !leaf.c.empty()) return;
-    if (leaf.b.empty()) leaf.b = "1";
+    if (leaf.b.empty()) leaf.b = "1"; // an example: between 1 and 10
     leaf.c = "10";
 }
 

@@ -156,9 +156,9 @@ PlTyped plTypeIntoLastBox(const std::string& fillIn) {
     const bool usedHere = g_ped.lastFieldOf == g_ped.selPath; // all blocks use the same boxes
     if (!usedHere || !std::ranges::count(boxesOfSelection(), g_ped.lastField)) return PlTyped::NoBox;
     if (isPlainBox(*plAt(g_ped.selPath), g_ped.lastField)) return PlTyped::PlainBox;
-    plTakeTyping();
+    plTakeTyping(); // the box may still show an older text
     plTypeInto(g_ped.lastField, fillIn);
-    plTakeTyping();
+    plTakeTyping(); // stores the new one
     return PlTyped::Done;
 }
 

@@ -1,6 +1,5 @@
 // What must follow every edit of the plugin: it is counted, and a little later it becomes an undo step and is checked.
-// Called by all that changes the document or the details in g_ped. UI thread only. Edits that follow each other quickly
-// become one step and one check.
+// Called by all that changes the document or the details in g_ped. UI thread only. Quick edits become one step.
 #pragma once
 
 void plChanged(); // call it last in an edit: paths into loose stacks may be wrong afterwards

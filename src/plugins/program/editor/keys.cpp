@@ -32,7 +32,7 @@ static bool isTestKey(unsigned vk) { return vk == VK_F5 || (vk == VK_RETURN && h
 static void openGuideAtSelection() {
     const PlNode* node = plAt(g_ped.selPath);
     if (const PlKind* kind = node ? plKindOf(*node) : nullptr) plOpenGuide(kind->guide);
-    g_ped.tab = PL_TAB_GUIDE;
+    g_ped.tab = PL_TAB_GUIDE; // without a selection, at the section that was shown last
     SetFocus(g_hwnd);
 }
 
@@ -97,7 +97,7 @@ static bool canvasKey(unsigned vk) {
 // If the user's text box was scrolled out of view, Backspace deletes a letter there and not the selected block.
 static bool passToScrolledBox(UINT message, WPARAM key) {
     if (!plFetchScrolledBox()) return false;
-    SendMessageW(GetFocus(), message, key, 1);
+    SendMessageW(GetFocus(), message, key, 1); // 1: pressed once
     return true;
 }
 
@@ -123,7 +123,7 @@ bool plChar(wchar_t c) {
 
 bool plWheel(POINT at, int delta, bool sideways) {
     if (!plCanvasShows() || !PtInRect(&g_plView, at)) return false;
-    (sideways ? g_ped.panTo.x : g_ped.panTo.y) -= delta * px(80) / 120.0f;
+    (sideways ? g_ped.panTo.x : g_ped.panTo.y) -= delta * px(80) / 120.0f; // 80 pixels a notch
     startAnim();
     repaint();
     return true;

@@ -60,7 +60,7 @@ struct Reader {
     // An emoji is written as two escapes, each with one half of its code.
     unsigned takeCodePoint() {
         unsigned code = takeHex();
-        bool paired = (code & 0xFC00) == 0xD800 && rest.size() >= 6 && take("\\u");
+        bool paired = (code & 0xFC00) == 0xD800 && rest.size() >= 6 && take("\\u"); // a first half: the other follows
         return paired ? 0x10000 + (code - 0xD800) * 1024 + takeHex() - 0xDC00 : code;
     }
 

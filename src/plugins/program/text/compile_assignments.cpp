@@ -105,7 +105,7 @@ bool PlParser::arguments(const PlCall& call, PlNode& node) {
     become(node, call.kind, call.op);
     for (size_t i = 0; i < std::size(call.args) && call.args[i] != PlArg::None; i++) {
         PlArg arg = call.args[i];
-        if (plOptional(arg) && (i == 0 ? is(")") : !is(","))) {
+        if (plOptional(arg) && (i == 0 ? is(")") : !is(","))) { // the argument is left out
             if (arg != PlArg::Extra) node.args[PL_ARGUMENT_KEYS[i]] = plWhenLeftOut(arg);
             continue;
         }

@@ -132,7 +132,7 @@ bool PlParser::commandHeader(PlNode& handler) {
     std::string name, part;
     if (!commandPart(name)) return fail("Write the command's name, like: on command hello \"Says hello\" { ... }");
     while (accept("-"))
-        if (commandPart(part)) name += "-" + part;
+        if (commandPart(part)) name += "-" + part; // a hyphen that no part follows is dropped
     handler.args["name"] = lowerAscii(name);
     return !at(PlTok::String) || value(handler.args["desc"]);
 }

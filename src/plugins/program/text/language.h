@@ -20,8 +20,7 @@ struct PlNote {
 std::vector<PlNote> plLostNotes(const std::string& text);
 
 // While such an object exists, its thread prints "{set.KEY}" as set.KEY only if KEY is one of these settings, or one of
-// the `outer` object's. Otherwise it stays in quotes, because set.KEY would not compile. Without such an object all
-// keys count as declared.
+// the `outer` object's. Otherwise it stays in quotes: set.KEY wouldn't compile. Without such an object, any key counts.
 struct PlDeclared {
     explicit PlDeclared(const std::vector<PlSet>& settings);
     ~PlDeclared();
@@ -31,8 +30,7 @@ struct PlDeclared {
     const PlDeclared* const outer;
 };
 
-// Prints a document. Lines end with a line feed. Printing never fails, but an unfinished block ("call ?") does not
-// compile.
+// Prints a document. Lines end with a line feed. This never fails, but unfinished blocks ("call ?") don't compile.
 std::string plToText(const std::vector<PlSet>& settings, const std::vector<PlNode>& handlers);
 
 // Append whole lines, indented by four spaces a level. Events, functions, stacks and unknown kinds are not printed.

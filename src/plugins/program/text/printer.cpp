@@ -165,7 +165,7 @@ static std::string mathLine(const PlNode& n) {
 static std::string textLine(const PlNode& n) {
     std::string op = orElse(gv(n, "op"), "upper");
     const PlCall unknown{PlCall::Function, op, "text", op, {PlArg::Value}}, *call = callFor("text", op);
-    return gv(n, "name") + " = " + callText(call ? *call : unknown, n);
+    return gv(n, "name") + " = " + callText(call ? *call : unknown, n); // unknown: printed as op(a)
 }
 
 static std::string listLine(const PlNode& n) {
