@@ -39,6 +39,7 @@ public:
     DWORD delay() const { return DWORD(late); } // for how many milliseconds the newest sound has waited
 
 private:
+    // EVEN: the shortest time over which the pace is measured. SHORTEST, LONGEST: bounds of `limit`.
     static constexpr double EVEN_MS = 100, STEADY_MS = 2000, SHORTEST_MS = 200, LONGEST_MS = 800;
 
     static double clock() {
@@ -182,7 +183,7 @@ static void handBack(QvWave* d) {
     SetEvent(d->event);
 }
 
-static void record(void* data, Uint8* stream, int length) {
+static void record(void* data, Uint8* stream, int length) { // length: in bytes, two for each sample
     QvWave* d = static_cast<QvWave*>(data);
     std::lock_guard lock(d->mx);
     d->isLate = d->isLate || !d->pace.isInTime(length * 1e3 / (d->wanted.freq * d->wanted.channels * 2));
@@ -313,7 +314,7 @@ struct Wanted {
 static Wanted wantedNow(bool capture, const qv::SoundChoice& choice) {
     const std::vector<std::string> names = namesOfLibrary(capture);
     Wanted wanted;
-    const size_t chosen = size_t(choice(namesToShow(names)));
+    const size_t chosen = size_t(choice(namesToShow(names))); // -1, for no choice, becomes a huge number
     wanted.chosen = chosen < names.size();
     if (wanted.chosen) wanted.names.push_back(names[chosen]);
     if (!capture || !onServer()) wanted.names.emplace_back(); // no name: the default device
@@ -366,7 +367,7 @@ bool qv::isChosenSoundDevice(const QvWave* d) { return d->chosen; }
 bool qv::isSoundDeviceMuted(const QvWave* d) { return d->muted; }
 
 bool qv::isBestSoundDevice(QvWave* d) {
-    constexpr DWORD EVERY_MS = 500;
+    constexpr DWORD EVERY_MS = 500; // between two looks; meanwhile the device counts as the best
     if (GetTickCount() - d->checkedAt < EVERY_MS) return true;
     std::unique_lock lock(table().mx, std::try_to_lock);
     if (!lock) return true; // another device is being opened, which takes longer than our buffers last

@@ -34,7 +34,7 @@ static std::string takeProperty(Display* display, Window w, Atom property, Atom*
     unsigned char* data = nullptr;
     XGetWindowProperty(display, w, property, 0, INT32_MAX / 4, True, AnyPropertyType, type, &format, &count, &more,
                        &data);
-    const size_t unit = format == 32 ? sizeof(long) : size_t(format / 8);
+    const size_t unit = format == 32 ? sizeof(long) : size_t(format / 8); // 32 bits come as a long
     const std::string bytes(reinterpret_cast<char*>(data), data ? count * unit : 0);
     if (data) XFree(data);
     return bytes;
@@ -44,8 +44,8 @@ namespace {
 
 // Limits for waiting, and what to do meanwhile.
 struct Patience {
-    ULONGLONG ms; // for each part
-    size_t most = 32 << 20;
+    ULONGLONG ms;                        // for each part
+    size_t most = 32 << 20;              // bytes; with more, the program counts as not answering
     bool (*meanwhile)() = qv_takeEvents; // shows the desktop that we are alive; its result doesn't matter
     DWORD headStartMs = 50;              // for KWin, see below
 };
@@ -83,7 +83,7 @@ std::optional<std::string> askFor(const char* form, Display* display, const Pati
             Sleep(patience.headStartMs);
         } else if (begun && e.type == PropertyNotify && e.xproperty.state == PropertyNewValue) {
             const std::string part = takeProperty(display, w, property, &type);
-            if (part.empty()) return bytes;
+            if (part.empty()) return bytes; // the end
             bytes += part;
         }
         deadline = GetTickCount64() + patience.ms;
@@ -131,7 +131,7 @@ std::vector<std::wstring> filesIn(const std::string& addresses) {
     std::istringstream lines(addresses);
     for (std::string line; std::getline(lines, line);) {
         while (line.ends_with('\r') || line.ends_with('\0')) line.pop_back();
-        for (const std::string_view start : {"file://localhost/", "file:///"})
+        for (const std::string_view start : {"file://localhost/", "file:///"}) // the path begins with its last slash
             if (line.starts_with(start))
                 paths.push_back(qv::wide(decodeAddress(std::string_view(line).substr(start.size() - 1))));
     }
@@ -164,7 +164,8 @@ qv::Copied qv::copiedByOthers() {
     return copied;
 }
 
-// True if the PNG has its last chunk. A chunk begins with its length and type. Some programs add bytes after the last.
+// True if the PNG has its last chunk. Each has 12 bytes besides its data: length, type and checksum. Some programs add
+// bytes after the last.
 static bool isCompletePng(const std::string& png) {
     const auto byte = [&](size_t i) { return size_t(uint8_t(png[i])); };
     for (size_t at = 8; at + 12 <= png.size();) {
@@ -177,8 +178,8 @@ static bool isCompletePng(const std::string& png) {
 std::string qv::clipboardPng() {
     const Connection others(XOpenDisplay(nullptr), XCloseDisplay);
     std::string png;
-    for (const DWORD headStartMs : {50, 500, 2000}) { // longer if the computer is busy
-        const Patience patience{15000, 512 << 20, [] { return true; }, headStartMs};
+    for (const DWORD headStartMs : {50, 500, 2000}) {                                // longer if the computer is busy
+        const Patience patience{15000, 512 << 20, [] { return true; }, headStartMs}; // no events: any thread
         png = others ? askFor("image/png", others.get(), patience).value_or("") : "";
         if (png.empty() || isCompletePng(png)) break;
     }

@@ -10,13 +10,13 @@ uint32_t little32(const uint8_t* p) { return p[0] | uint32_t(p[1]) << 8 | uint32
 
 bool decodeBmp(QvDecoding& work) {
     const std::string& bytes = work.bytes;
-    if (bytes.size() < 54) return false;
+    if (bytes.size() < 54) return false; // the header
     const uint8_t* p = raw(bytes);
     int64_t offset = little32(p + 10), width = int32_t(little32(p + 18)), height = int32_t(little32(p + 22));
     int bits = p[28] | p[29] << 8;
     constexpr uint32_t PLAIN = 0, BIT_FIELDS = 3;
     const uint32_t compression = little32(p + 30);
-    int64_t rows = std::abs(height), rowSize = (bits * width / 8 + 3) & ~int64_t(3);
+    int64_t rows = std::abs(height), rowSize = (bits * width / 8 + 3) & ~int64_t(3); // a multiple of 4 bytes
     if (width <= 0 || !rows || (bits != 24 && bits != 32) || (compression != PLAIN && compression != BIT_FIELDS))
         return false;
     if (width > kMaxBmpPixels || rows > kMaxBmpPixels || width * rows > kMaxBmpPixels) return false;
@@ -61,7 +61,7 @@ bool decodeInto(Gdiplus::Image* image, const std::string& bytes) {
 
 qv::Picture qv::decodeWithinBudget(const std::string& bytes, ShownAt shown, Effort effort) {
     auto bitmap = std::make_unique<Gdiplus::Bitmap>(1, 1);
-    cairo_surface_destroy(std::exchange(bitmap->surface, nullptr));
+    cairo_surface_destroy(std::exchange(bitmap->surface, nullptr)); // the decoder makes the real one
     QvDecoding work{bitmap.get(), bytes, shown, std::move(effort)};
     if (!decode(work)) bitmap.reset();
     return {std::move(bitmap), work.size, work.effort.wasSpent()};

@@ -100,7 +100,7 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
     s.dialog = {};
     wanted = false; // if the client ends, `ask` must not wait any longer
     asking.join();
-    return output || !closed ? output : "";
+    return output || !closed ? output : ""; // "": the user has chosen nothing
 }
 
 // No value if there is no such program.
@@ -137,7 +137,7 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     string& output = *answer;
     output.erase(output.find_last_not_of("\r\n") + 1);
     std::vector<string> paths;
-    for (size_t from = 0; from < output.size();) {
+    for (size_t from = 0; from < output.size();) { // one a line; a single path may contain line breaks
         const size_t end = q.several ? std::min(output.find('\n', from), output.size()) : output.size();
         if (output[from] == '/') paths.push_back(output.substr(from, end - from));
         from = end + 1;
@@ -158,7 +158,7 @@ string commonFolder(const std::vector<string>& paths) {
 BOOL answer(OPENFILENAMEW* ofn, const std::vector<string>& paths) {
     if (paths.empty() || !ofn->lpstrFile) return FALSE;
     std::wstring text;
-    size_t offset;
+    size_t offset; // where the first file's name begins
     if (paths.size() == 1) {
         text = qv::wide(paths[0]) + L'\0';
         offset = text.rfind(L'/') + 1;

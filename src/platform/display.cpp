@@ -39,7 +39,7 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     static Display* const server = XOpenDisplay(nullptr);
     if (!server) return monitor;
     const Window root = DefaultRootWindow(server);
-    const std::vector<unsigned long> areas = numbersOf(server, root, "_NET_WORKAREA"), // of all workspaces
+    const std::vector<unsigned long> areas = numbersOf(server, root, "_NET_WORKAREA"), // 4 a workspace
         current = numbersOf(server, root, "_NET_CURRENT_DESKTOP");
     const size_t workspace = current.empty() ? 0 : current[0]; // -1 if none is open
     if (workspace >= areas.size() / 4) return monitor;
@@ -266,7 +266,7 @@ void qv_endSdlWindow(QvWnd* w) {
 
 void qv_stackPopup(QvWnd* w) {
     SDL_SysWMinfo popup, owner;
-    if (w->exStyle & WS_EX_TOPMOST || !w->visible || !qv_alive(w->owner)) return;
+    if (w->exStyle & WS_EX_TOPMOST || !w->visible || !qv_alive(w->owner)) return; // topmost: covers other programs, too
     if (!onX11(w, &popup) || !onX11(w->owner, &owner)) return;
     Display* display = popup.info.x11.display;
     const bool inFront = SDL_GetWindowFlags(w->owner->sdlWindow) & SDL_WINDOW_INPUT_FOCUS;

@@ -271,7 +271,7 @@ static int selectionSide(QvWnd* w, bool right) {
     return right == leftward ? start : end;
 }
 
-static int pageOf(QvWnd* w) {
+static int pageOf(QvWnd* w) { // in lines; one that shows now stays in sight
     const int shown = (w->rect.bottom - w->rect.top) / editFont(w)->height;
     return shown < 3 ? 1 : shown - 1;
 }
@@ -444,7 +444,7 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     return 0;
 }
 
-// While the pointer rests outside the control, its last movement is repeated, so that the text scrolls on.
+// Repeats the last movement while the pointer rests outside the control, so the text scrolls on. Not below a dialog.
 static void dragOn(QvWnd* w) {
     const LPARAM to = w->edit->draggedTo;
     RECT client;

@@ -80,7 +80,7 @@ static void drag(QvWnd* w, POINT at) {
     // A press on the thumb moves nothing. But at 0 the text may still be scrolled by a little, too little for the bar.
     if (to == t.at && to != 0) return;
     if (t.most) editScroll(w).*t.along = int(int64_t(t.most) * to / t.way);
-    SendMessageW(w, WM_VSCROLL, 0, 0);
+    SendMessageW(w, WM_VSCROLL, 0, 0); // for the control's owner, see edit_code.h
 }
 
 bool editBarMouse(QvWnd* w, UINT msg, POINT at) {

@@ -258,8 +258,8 @@ static void scrollToCaret(QvWnd* w) {
     PangoRectangle all;
     pango_layout_get_extents(e.paragraphs[0].layout.get(), nullptr, &all);
     if (at.x < x) x = std::max(0, int(at.x) - (width - 2) / 4);
-    else if (at.x - x > width - 4) x = int(at.x) - width + 4;
-    if (all.width < (width - 2) * PANGO_SCALE) x = 0; // all of it fits
+    else if (at.x - x > width - 4) x = int(at.x) - width + 4; // 4: the margins, and a caret of two pixels
+    if (all.width < (width - 2) * PANGO_SCALE) x = 0;         // all of it fits
     y = 0;
 }
 

@@ -48,7 +48,7 @@ void editApplyRuns(const EditParagraph& p) {
             attribute->end_index = guint(p.bytes[std::min(size_t(run.end), p.text.size())]);
             pango_attr_list_change(list, attribute);
         };
-        const auto addColour = [&](auto make, COLORREF c) {
+        const auto addColour = [&](auto make, COLORREF c) { // 257: from 8 bits to 16
             add(make(guint16(GetRValue(c) * 257), guint16(GetGValue(c) * 257), guint16(GetBValue(c) * 257)));
         };
         if (run.colour) addColour(pango_attr_foreground_new, *run.colour);

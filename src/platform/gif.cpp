@@ -167,7 +167,7 @@ private:
     Gdiplus::Image* image_;
     int side_; // wanted length of a frame's longer side; 0: as in the file
     cairo_surface_t* canvas_ = nullptr;
-    GraphicsControlBlock control_{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
+    GraphicsControlBlock control_{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR}; // of the next frame
 };
 
 } // namespace

@@ -49,7 +49,7 @@ Face& faceOf(GlyphStore& store, PangoFont* font) {
 // Fills the outline with cairo. Freetype can't be asked directly: all threads share its font files, under cairo's lock.
 Glyph rasterise(cairo_scaled_font_t* font, uint32_t number, int phase) {
     Glyph g;
-    auto trace = [&](cairo_surface_t* on) {
+    auto trace = [&](cairo_surface_t* on) { // first to measure the outline, then to fill it
         cairo_t* cr = cairo_create(on);
         cairo_glyph_t at{number, phase / double(kPhases) - g.left, double(-g.top)};
         cairo_set_scaled_font(cr, font);

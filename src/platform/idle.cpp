@@ -22,6 +22,6 @@ unsigned qv::untouchedFor() {
     static const XSyncCounter counter = idleTime(display);
     const unsigned onGnome = qv_untouchedOnGnome(); // under Wayland, the X server notices only what X programs get
     XSyncValue ms;
-    if (!counter || !XSyncQueryCounter(display, counter, &ms) || XSyncValueHigh32(ms)) return onGnome;
+    if (!counter || !XSyncQueryCounter(display, counter, &ms) || XSyncValueHigh32(ms)) return onGnome; // over 49 days
     return std::min<unsigned>(onGnome, XSyncValueLow32(ms));
 }

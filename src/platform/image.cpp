@@ -97,7 +97,7 @@ UINT Image::GetWidth() const { return surface ? UINT(cairo_image_surface_get_wid
 UINT Image::GetHeight() const { return surface ? UINT(cairo_image_surface_get_height(surface)) : 0; }
 
 Status Image::SelectActiveFrame(UINT index) {
-    if (index >= frames.size()) return index ? InvalidParameter : Ok;
+    if (index >= frames.size()) return index ? InvalidParameter : Ok; // a still picture has frame 0 only
     activeFrame = index;
     cairo_surface_destroy(surface);
     surface = cairo_surface_reference(frames[index]);
@@ -227,7 +227,7 @@ Status Graphics::DrawImage(Image* i, const RectF& dst, const RectF& src, REAL op
     bool reduced = dw < 0.75 * sw || dh < 0.75 * sh;
     cairo_surface_flush(i->surface);
     cairo_surface_t* scaled = nullptr;
-    auto whole = [](double v) { return v == std::floor(v); };
+    auto whole = [](double v) { return v == std::floor(v); }; // at a fraction of a pixel, a scaled copy would blur
     if (!nearest && (dw != sw || dh != sh) && whole(dx) && whole(dy) && whole(dw) && whole(dh) && qv_wholePixels(cr))
         scaled = qv_scaledPicture(*i, sx, sy, sw, sh, int(dw), int(dh));
     if (scaled) sx = sy = 0, sw = dw, sh = dh;

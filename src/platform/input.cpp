@@ -25,7 +25,7 @@ static void postChar(UINT c) {
 static void postSilentChar(int vk, const SDL_Keysym& key) {
     const bool control = key.mod & (KMOD_CTRL | KMOD_GUI) && !(key.mod & KMOD_ALT); // Ctrl+Alt is AltGr
     if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
-    else if (control && vk >= 'A' && vk <= 'Z') postChar(UINT(vk - 64));
+    else if (control && vk >= 'A' && vk <= 'Z') postChar(UINT(vk - 64)); // Ctrl+A is 1
     else if (control && (vk == VK_OEM_2 || key.unused & QV_TYPES_SLASH)) postChar(CHAR_CTRL_SLASH);
 }
 
@@ -68,7 +68,7 @@ int qv_keyOf(const SDL_Keysym& key) { return withoutSide(qv_virtualKey(key.sym, 
 
 // Returns the key that a shortcut means. Signs may need Shift: on Russian keyboards "," is Shift and the key of ".".
 static int shortcutOf(int vk, const SDL_Keysym& key) {
-    if (vk < VK_OEM_1 || !(key.mod & (KMOD_CTRL | KMOD_GUI))) return vk;
+    if (vk < VK_OEM_1 || !(key.mod & (KMOD_CTRL | KMOD_GUI))) return vk; // no sign, or no shortcut
     const int typed = qv_virtualKey(SDL_Keycode(qv_symbolOf(key)), SDL_SCANCODE_UNKNOWN);
     return typed ? typed : vk;
 }
@@ -244,7 +244,7 @@ static void onWheel(QvWnd* top, const SDL_MouseWheelEvent& e) {
     const float sign = e.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
     static float restY = 0, restX = 0; // not sent yet: two fingers on a touchpad move in small steps
     auto turn = [&](UINT msg, float notches, float& rest) {
-        rest += sign * notches * 120;
+        rest += sign * notches * 120; // 120 for a notch
         const int whole = qv_nearest(rest);
         rest -= float(whole);
         if (whole) qv_postInput(w, msg, MAKEWPARAM(keyFlags(), whole), onScreen);
@@ -392,7 +392,7 @@ void qv_translate(const SDL_Event& e) {
     QvWnd* w = nullptr;
     switch (e.type) {
     case SDL_QUIT: // only a signal causes this, as at a log-out: end the program, not just its window
-        if ((w = qv_mainWindow())) qv_postInput(w, WM_CLOSE, 1, 0);
+        if ((w = qv_mainWindow())) qv_postInput(w, WM_CLOSE, 1, 0); // 1: the session ends, see app/window.cpp
         break;
     case SDL_WINDOWEVENT:
         if ((w = windowOf(e.window.windowID))) onWindow(w, e.window);

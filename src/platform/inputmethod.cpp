@@ -127,7 +127,7 @@ static void answered(GObject* input, GAsyncResult* result, gpointer) {
 
 static void askOverX(const QvMethodKey& key) {
     constexpr guint LOST_MS = 3000;
-    if (!key.down) return;
+    if (!key.down) return; // these methods only hear of presses
     auto kept = std::make_shared<std::promise<bool>>();
     const std::shared_future<bool> answer = kept->get_future();
     run(g_xThread, [=] { kept->set_value(qv_pressForXMethod(key)); });

@@ -43,15 +43,14 @@ static int localSocket() { return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)
 // --- The running instance ---------------------------------------------------------------------------------------
 
 static std::string readMessage(int fd) {
-    // A program that connects and then hangs must not keep others waiting.
-    timeval patience{3, 0};
+    timeval patience{3, 0}; // seconds: a program that connects and then hangs must not keep others waiting
     setsockopt(fd, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     std::string message;
     char chunk[4096];
     for (;;) {
         ssize_t n = read(fd, chunk, sizeof chunk);
         if (n < 0 && errno == EINTR) continue;
-        if (n <= 0 || message.size() > 65535) return message;
+        if (n <= 0 || message.size() > 65535) return message; // no real message is so long
         message.append(chunk, size_t(n));
     }
 }

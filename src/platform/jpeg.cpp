@@ -187,12 +187,12 @@ int qv::cameraOrientation(const std::string& jpeg) {
         }
         return n;
     };
-    size_t block = 2;
+    size_t block = 2; // after the file's own mark
     for (; number(block, 2) != NOTES || number(block + 4, 4) != EXIF; block += 2 + number(block + 2, 2))
         if (number(block, 1) != 0xFF || number(block + 1, 1) == PICTURE) return UPRIGHT;
     const size_t start = block + 10; // after the mark, the length and "Exif\0\0"
     little = number(start, 1) == 'I';
-    const size_t table = start + number(start + 4, 4), count = number(table, 2);
+    const size_t table = start + number(start + 4, 4), count = number(table, 2); // of entries with 12 bytes
     for (size_t note = table + 2; note < std::min(table + 2 + 12 * count, jpeg.size()); note += 12)
         if (number(note, 2) == HELD) return std::clamp(int(number(note + 8, 2)), UPRIGHT, 8);
     return UPRIGHT;
@@ -213,7 +213,7 @@ static void turnUpright(Gdiplus::Image& picture, int held) {
 std::string qv::encodeLikeCamera(const Gdiplus::Bitmap& upright, int held, int quality) {
     using namespace std::string_literals;
     const std::unique_ptr<Gdiplus::Image> picture(upright.Clone());
-    turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // each of the other turns undoes itself
+    turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // 6, 8: quarter turns; the others undo themselves
     std::string jpeg = encodeJpeg(*picture, quality);
     if (held != UPRIGHT && !jpeg.empty()) // adds the block that cameraOrientation() reads, with just that entry
         jpeg.insert(2, "\xFF\xE1\0\x22"

@@ -85,7 +85,7 @@ UINT MapVirtualKeyW(UINT code, UINT) { return code; } // GetKeyNameTextW takes v
 
 // --- What is held -----------------------------------------------------------------------------------------------
 
-static SHORT stateOf(int vk, const QvHeld& held) {
+static SHORT stateOf(int vk, const QvHeld& held) { // 0x8000, a negative number: it is held
     auto mod = [&](int mask) { return SHORT(held.mods & mask ? 0x8000 : 0); };
     auto button = [&](Uint32 mask) { return SHORT(held.buttons & mask ? 0x8000 : 0); };
     switch (vk) {
@@ -126,8 +126,7 @@ SHORT GetAsyncKeyState(int vk) {
     return stateOf(vk, {uint16_t(SDL_GetModState()), SDL_GetMouseState(nullptr, nullptr) & ~s.staleButtons});
 }
 
-// While input is handled, this tells what was held when it happened: after a busy moment, Shift+Enter must not become
-// Enter because Shift has been released since.
+// After a busy moment, Shift+Enter must not become Enter because Shift has been released since.
 SHORT GetKeyState(int vk) {
     if (qv_byUser()) return stateOf(vk, qvs().held);
     return GetAsyncKeyState(vk);
@@ -189,7 +188,7 @@ static std::wstring keyName(int vk) {
 }
 
 int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity) {
-    const std::wstring name = keyName(key >> 16 & 0xFF);
+    const std::wstring name = keyName(key >> 16 & 0xFF); // the virtual key is in these bits
     if (capacity <= 0 || name.empty()) return 0;
     qv::copyText(buffer, size_t(capacity), name);
     return std::min(int(name.size()), capacity - 1);

@@ -170,7 +170,7 @@ static bool takeTimer(MSG* msg) {
 
 static void paintMarked() {
     QvState& s = qvs();
-    for (QvWnd* w : std::vector(s.wins))
+    for (QvWnd* w : std::vector(s.wins)) // a copy, because painting may change the list
         if (!w->parent && qv_alive(w) && (w->needPaint || w->needCompose)) qv_paintNow(w);
     for (QvWnd* w : std::set(s.needPresent))
         if (qv_alive(w)) qv_present(w);

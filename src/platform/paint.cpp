@@ -259,7 +259,7 @@ void qv_present(QvWnd* top) { present(top, wholeOf(top)); }
 // --- Painting ---------------------------------------------------------------------------------------------------
 
 static void paintChildren(QvWnd* w, const RECT& part) {
-    for (QvWnd* child : std::vector(w->children)) {
+    for (QvWnd* child : std::vector(w->children)) { // a copy, because painting may change the list
         RECT place, common;
         if (!qv_alive(child) || !child->visible || !child->redraw) continue;
         place = placeOf(child);
@@ -287,7 +287,7 @@ static void showChildren(QvWnd* top) {
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
     if (top->uncovered || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
-    if (!field->edit || !field->edit->revealCaret) return false;
+    if (!field->edit || !field->edit->revealCaret) return false; // else the caret has not moved since the last frame
     const LONG before = field->edit->scroll.y;
     return editScroll(field).y == before;
 }

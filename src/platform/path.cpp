@@ -21,7 +21,7 @@ void ellipseArc(cairo_t* cr, const REAL* box, double start, double sweep, bool c
     cairo_set_matrix(cr, &m);
 }
 
-PointF bend(const PointF& at, const PointF& from, const PointF& to, REAL k) {
+PointF bend(const PointF& at, const PointF& from, const PointF& to, REAL k) { // moves `at` by k times that way
     return {at.X + (to.X - from.X) * k, at.Y + (to.Y - from.Y) * k};
 }
 
@@ -50,7 +50,7 @@ Status GraphicsPath::AddBezier(REAL x1, REAL y1, REAL x2, REAL y2, REAL x3, REAL
 }
 
 Status GraphicsPath::AddArc(REAL x, REAL y, REAL w, REAL h, REAL start, REAL sweep) {
-    ops.push_back({Arc, {x, y, w, h, start, sweep, figureOpen ? 1.0f : 0.0f}});
+    ops.push_back({Arc, {x, y, w, h, start, sweep, figureOpen ? 1.0f : 0.0f}}); // last: joined by a line
     figureOpen = 1;
     return Ok;
 }

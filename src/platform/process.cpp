@@ -191,7 +191,7 @@ BOOL qv_closeProcess(HANDLE h) {
 HANDLE GetCurrentProcess() { return INVALID_HANDLE_VALUE; }
 
 BOOL SetPriorityClass(HANDLE, DWORD priority) {
-    constexpr int belowNormal = 5;
+    constexpr int belowNormal = 5; // niceness
     if (priority == BELOW_NORMAL_PRIORITY_CLASS && getpriority(PRIO_PROCESS, 0) < belowNormal)
         setpriority(PRIO_PROCESS, 0, belowNormal);
     return TRUE;

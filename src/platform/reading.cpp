@@ -63,7 +63,7 @@ std::vector<qv::Sign> qv::signsOf(const std::wstring& text, bool code) {
 
 // ---- words ----
 
-// An emoji is a word of its own.
+// An emoji is a word of its own. After a sign, 0xFE0F makes it an emoji, and 0x20E3 draws a key around it.
 static bool isEmoji(const std::wstring& text, int at) {
     const auto followedBy = [&](wchar_t c) { return at + 1 < int(text.size()) && text[size_t(at) + 1] == c; };
     return at < int(text.size()) && (g_unichar_type(gunichar(text[size_t(at)])) == G_UNICODE_OTHER_SYMBOL ||
@@ -139,5 +139,5 @@ std::vector<size_t> qv::shownOrder(const std::vector<uint8_t>& levels) {
 }
 
 std::wstring qv::directed(const std::wstring& text, uint8_t level) {
-    return level ? (level % 2 ? L'\u202E' : L'\u202D') + text : text;
+    return level ? (level % 2 ? L'\u202E' : L'\u202D') + text : text; // marks that force the direction
 }

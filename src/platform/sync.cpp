@@ -77,7 +77,6 @@ DWORD waitEvent(QvEvent* e, DWORD ms) {
     return WAIT_OBJECT_0;
 }
 
-// Waits for something that can only be polled.
 template <class Done>
 DWORD waitPolling(DWORD ms, DWORD step, Done done) {
     const ULONGLONG start = GetTickCount64();

@@ -40,7 +40,7 @@ void qv_endWord() {
 }
 
 static void write(const std::wstring& text) {
-    QvWnd* w = g_field->edit ? g_field : GetFocus(); // the focus is never in a popup
+    QvWnd* w = g_field->edit ? g_field : GetFocus(); // a drawn box gets its characters from the focused window
     for (wchar_t c : text)
         if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
@@ -114,7 +114,7 @@ static void hearAnswer(const QvSaid& said) {
 
 // Handles a key that the method presses itself, or hands back.
 static void hearKey(const QvMethodKey& key) {
-    if (g_pendingPress && key.code + 8 == qv_codeOf(g_pendingPress->keysym)) {
+    if (g_pendingPress && key.code + 8 == qv_codeOf(g_pendingPress->keysym)) { // 8: see qv_askMethod
         g_handedBack |= key.down;
         return;
     }

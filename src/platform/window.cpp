@@ -206,7 +206,7 @@ BOOL ShowWindow(HWND w, int cmd) {
     default:
         w->visible = 1;
         if (!before) popup ? qv_showPopup(w) : SDL_ShowWindow(w->sdlWindow);
-        if (!popup && !std::exchange(qvs().mainShownOnce, true)) {
+        if (!popup && !std::exchange(qvs().mainShownOnce, true)) { // the program has just started
             SDL_RaiseWindow(w->sdlWindow);
             qv_endStartup();
         }
