@@ -179,7 +179,7 @@ std::string qv::clipboardPng() {
     const Connection others(XOpenDisplay(nullptr), XCloseDisplay);
     std::string png;
     for (const DWORD headStartMs : {50, 500, 2000}) {                                // longer if the computer is busy
-        const Patience patience{15000, 512 << 20, [] { return true; }, headStartMs}; // no events: any thread
+        const Patience patience{15000, 512 << 20, [] { return true; }, headStartMs}; // not qv_takeEvents: any thread
         png = others ? askFor("image/png", others.get(), patience).value_or("") : "";
         if (png.empty() || isCompletePng(png)) break;
     }

@@ -39,7 +39,7 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     static Display* const server = XOpenDisplay(nullptr);
     if (!server) return monitor;
     const Window root = DefaultRootWindow(server);
-    const std::vector<unsigned long> areas = numbersOf(server, root, "_NET_WORKAREA"), // 4 a workspace
+    const std::vector<unsigned long> areas = numbersOf(server, root, "_NET_WORKAREA"), // four for each workspace
         current = numbersOf(server, root, "_NET_CURRENT_DESKTOP");
     const size_t workspace = current.empty() ? 0 : current[0]; // -1 if none is open
     if (workspace >= areas.size() / 4) return monitor;

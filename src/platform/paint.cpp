@@ -287,7 +287,7 @@ static void showChildren(QvWnd* top) {
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
     if (top->uncovered || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
-    if (!field->edit || !field->edit->revealCaret) return false; // else the caret has not moved since the last frame
+    if (!field->edit || !field->edit->revealCaret) return false; // the caret has not moved since the last frame
     const LONG before = field->edit->scroll.y;
     return editScroll(field).y == before;
 }

@@ -21,7 +21,7 @@ void ellipseArc(cairo_t* cr, const REAL* box, double start, double sweep, bool c
     cairo_set_matrix(cr, &m);
 }
 
-PointF bend(const PointF& at, const PointF& from, const PointF& to, REAL k) { // moves `at` by k times that way
+PointF bend(const PointF& at, const PointF& from, const PointF& to, REAL k) {
     return {at.X + (to.X - from.X) * k, at.Y + (to.Y - from.Y) * k};
 }
 

@@ -120,7 +120,7 @@ char qv_soundQueue[] = "PULSE_LATENCY_MSEC=20";
 
 static void qv_platformInit() {
     if (!getenv("PULSE_LATENCY_MSEC")) putenv(qv_soundQueue);
-    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // by default, the desktop stops blending
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // else the desktop stops blending windows
     SDL_SetHint(SDL_HINT_VIDEO_X11_XRANDR, "0"); // SDL would follow the monitors, and crash while all of them are off
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // a click on an inactive window also reaches it
     SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "8"); // pixels; by default 32, which reaches the next word
