@@ -108,7 +108,7 @@ void recoveryCodesDialog(DialogColumn& col) {
 static void answerServer(bool trust) {
     g_net.answerFingerprint(trust); // the network thread waits for this
     closeModal();
-    if (!trust) goScreen(Scr::Loading);
+    if (!trust) goScreen(Scr::Loading); // shows why there is no connection, and offers to try again
 }
 
 void verifyServerDialog(DialogColumn& col) {
@@ -147,7 +147,7 @@ void termsDialog(DialogColumn& col) {
     bool must = g_mo.required;
     dialogTitle(col, must ? L"The terms have changed" : L"Terms and privacy");
     if (must) dialogText(col, L"Please read and accept them to keep using Quorvel.");
-    dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
+    dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460)); // 300: the parts around it
     if (findModal(Mo::Settings)) return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral}); // just to read
     DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};
     DialogButton close{L"Close", closeModal, BtnKind::Subtle};
@@ -159,7 +159,7 @@ void termsDialog(DialogColumn& col) {
 
 static std::pair<unsigned, std::string> g_offered; // ModalState::id, and the text that the dialog opened with
 
-// Keeps a text that has been changed on another device meanwhile, unless the user has changed it here.
+// A status text has at most 60 letters. If only another device has changed it meanwhile, that change stays.
 static void saveStatus() {
     const std::string text = trim(U(ftext(FIELD_DIALOG).substr(0, 60))), status = g_mo.status;
     const std::string custom = text == g_offered.second ? g_me.custom : text;

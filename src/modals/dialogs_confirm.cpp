@@ -94,6 +94,7 @@ void confirmDialog(DialogColumn& col) {
     DialogButton main{g_mo.button, runMain, g_mo.danger ? BtnKind::Danger : BtnKind::Accent, ready};
     if (g_mo.okOnly) return dialogButtons(col, main);
     if (g_mo.altButton.empty()) return dialogButtons(col, main, {L"Cancel", closeModal, BtnKind::Subtle});
+    // Only questions of the plugin maker have a second choice. Closing one returns to the edited plugin.
     int w = std::max(px(104), textSize(F[FONT_LABEL], L"Keep editing") + px(28));
     button({col.x, col.y + px(4), col.x + w, col.y + px(46)}, L"Keep editing", BtnKind::Subtle, closeModal);
     dialogButtons(col, main, {g_mo.altButton, runOther, BtnKind::Danger});

@@ -26,7 +26,7 @@ static void fetchFullSize(const Att& att) {
     if (found == g_dl.end()) return;
     const Dl& dl = found->second;
     if (dl.state != DL_READY || !dl.image || dl.full || !dl.saves.empty() || g_net.state != NET_UP) return;
-    if (std::max(att.w, att.h) <= int(std::max(dl.image->GetWidth(), dl.image->GetHeight()))) return;
+    if (std::max(att.w, att.h) <= int(std::max(dl.image->GetWidth(), dl.image->GetHeight()))) return; // not larger
     askedFor = g_mo.opened;
     g_lightboxRefetch = att.fid;
     startDownload(att.fid);
@@ -41,7 +41,7 @@ void imageViewer(RECT window) {
     Gdiplus::Bitmap* picture = dl.full ? dl.full.get() : dl.image ? dl.image.get() : imageFor(g_mo.fid, true);
 
     int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
-    if (att.w > 0 && att.h > 0) w = att.w, h = att.h;
+    if (att.w > 0 && att.h > 0) w = att.w, h = att.h; // the original's size, even if only a smaller copy is loaded
     if (standsOtherwise(att, picture)) std::swap(w, h);
     float wide = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // leaves room for the close button
     float room = std::min({1.0f, wide / w, (window.bottom - px(130)) / float(h)});
@@ -49,7 +49,7 @@ void imageViewer(RECT window) {
     h = std::max(1, int(h * room));
     int x = (window.right - w) / 2, y = (window.bottom - px(60) - h) / 2;
     RECT r{x, y, x + w, y + h};
-    hit(r);
+    hit(r); // a click on the picture doesn't close the viewer
     if (picture) {
         animFrame(picture);
         g_g->DrawImage(picture, Gdiplus::RectF(float(x), float(y), float(w), float(h)));
@@ -101,7 +101,7 @@ void shareDialog(DialogColumn& col) {
     const MonitorLayout layout = monitorLayout();
     if (g_share.opened != g_mo.opened)
         g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps), layout.order};
-    if (std::exchange(g_share.layout, layout.order) != layout.order) g_share.screen = -1;
+    if (std::exchange(g_share.layout, layout.order) != layout.order) g_share.screen = -1; // the numbers may differ
     dialogTitle(col, L"Share your screen");
     // The call may end while the dialog is open.
     if (!g_myVoice || !desktopAllowsSharing()) {

@@ -32,7 +32,7 @@ void moderate() {
         expectOutcome([=] { return !membersOf(gid).count(uid); });
         break;
     case ModAction::Mute:
-        if (g_mo.seconds <= 0) return;
+        if (g_mo.seconds <= 0) return; // a mute can't last forever
         dialogSend(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", g_mo.seconds).s("reason", reason));
         expectOutcome([=] { return memberOf(gid, uid).mu > serviceNow(); });
         break;

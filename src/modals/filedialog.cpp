@@ -9,8 +9,7 @@
 
 namespace {
 
-// File dialogs that clicks or packets have asked for. The message loop opens them, because a handler must not wait in
-// the middle of its work while other clicks and packets are handled.
+// File dialogs to open. The message loop does it, because a handler must not wait in the middle of its work.
 std::deque<std::function<void()>> g_queue;
 bool g_open = false;
 

@@ -122,7 +122,7 @@ int measureContent(DialogPainter paint, int w) {
 
 // Paints the dimmed window and a card for content of this height. Returns the height that the content really took.
 int paintCard(DialogPainter paint, int height) {
-    float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS);
+    float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS); // from 1 to 0
     if (rest > 0) g_animating = true;
     blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * (1 - rest)));
     g_backdrop.region = int(g_ctx->hits.size());
@@ -176,8 +176,8 @@ void paintModal() {
     if (!g_backdrop.shown) keepBackdrop(); // below a question the picture includes the dialog on hold
     const size_t first = g_mainCtx.hits.size();
     const unsigned dialog = g_mo.id; // kept, because the painter may close the dialog
-    std::optional<Unasked> notice;
-    if (g_mo.unasked) notice.emplace(g_mo.opened);
+    std::optional<Unasked> unasked;
+    if (g_mo.unasked) unasked.emplace(g_mo.opened);
     DialogPainter paint = paintPages() ? nullptr : painterOf(g_mo.kind);
     if (paint) paintFittingCard(paint);
     for (size_t i = first; i < g_mainCtx.hits.size(); i++) g_mainCtx.hits[i].click.owner = dialog;
@@ -190,7 +190,6 @@ void suggestText(const std::wstring& text) {
 
 void categoryPicker(RECT r, long long gid, long long& category) {
     std::wstring label = category ? W(channelOf(category).name) : L"No category";
-    // The user chooses in a later frame, when g_mo may be another dialog.
     long long* field = &category;
     auto choose = [field, dialog = g_mo.id](long long id) {
         if (g_mo.id == dialog) *field = id;

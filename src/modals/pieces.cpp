@@ -76,15 +76,16 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
 }
 
 void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButton& other) {
+    const int LEAST_W = 104, GAP = 10;
     int right = col.x + col.w, h = px(42);
     col.y += px(4);
     auto place = [&](const DialogButton& b, int most) {
         if (b.label.empty()) return;
-        int w = std::min(std::max(px(104), textSize(F[FONT_LABEL], b.label) + px(40)), most);
+        int w = std::min(std::max(px(LEAST_W), textSize(F[FONT_LABEL], b.label) + px(40)), most);
         button({right - w, col.y, right, col.y + h}, b.label, b.kind, b.action, Ic::None, b.enabled);
-        right -= w + px(10);
+        right -= w + px(GAP);
     };
-    place(main, col.w - (other.label.empty() ? 0 : px(104 + 10))); // a label with a name in it may be long
+    place(main, col.w - (other.label.empty() ? 0 : px(LEAST_W + GAP))); // a label with a name in it may be long
     place(other, right - col.x);
     col.y += h;
 }

@@ -134,7 +134,7 @@ bool isNameless(const Pkt& answer) {
     return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_lastOfType.contains(ctx);
 }
 
-// Returns the request that this packet answers: preferably one that names the same ids, otherwise the oldest.
+// Returns the request that this packet answers, or the end if there is none.
 std::deque<Request>::iterator askedFor(const Pkt& answer) {
     auto best = g_requests.end();
     auto take = [&, most = -1](auto request, int rank) mutable {
@@ -150,7 +150,7 @@ std::deque<Request>::iterator askedFor(const Pkt& answer) {
             best = std::ranges::find_if(g_requests, [type = best->sent.type](const Request& r) {
                 return r.stage == Request::WAITING && r.stored && r.sent.type == type;
             });
-    } else {
+    } else { // the oldest; preferably not of a user who has signed out, then one that names the same ids
         for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
             const bool answered = r->stage == Request::LOST || (r->stage == Request::DONE && !isSilent(r->sent.type));
             const bool likely = r->isOpen() || rowOf(r->sent.type).traits & IN_ORDER;
@@ -293,10 +293,9 @@ void sendWhole(Stored stored, const Pkt& changed) {
     const bool same = latest(now).records == changed.records;
     const unsigned before = g_number;
     g_net.send(changed);
-    // Not sent, because it repeats the last one or there is no connection. The next one sends only a status
-    // ("presence").
+    // Not sent: it repeats the last one, or there is no connection. The next connection sends only a status.
     if (g_number == before) {
-        if (changed.type != "presence") return;
+        if (changed.type != "presence") return; // the status
         g_requests.push_back({.sent = changed, .number = ++g_number, .at = GetTickCount(), .stage = Request::LOST});
     }
     Request& change = g_requests.back();
@@ -356,8 +355,7 @@ bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick)
 
 // ---- requests without an answer ----
 
-// If the records of a thing have changed, the oldest change of it counts as recorded, even if the service has made
-// something else of it.
+// When the records of a thing change, its oldest change counts as recorded, whatever the service has made of it.
 bool settleRequests() {
     std::set<std::string> changed;
     bool ended = false;

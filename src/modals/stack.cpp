@@ -138,7 +138,7 @@ void askToLeaveRecoveryCodes() {
     confirmBox(L"Close without saving the codes?",
                L"They won't be shown again. Without them, you can't sign in if you lose your authenticator app.",
                L"Close", true, false, [] {
-                   closeModal();
+                   closeModal(); // the question
                    leaveRecoveryCodes();
                });
 }
@@ -158,7 +158,7 @@ void openModal(Mo kind) {
     dropAll();
     begin(kind);
     g_unsavedBlink = 0;
-    SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETLIMITTEXT, kind == Mo::Status ? 60 : 256, 0);
+    SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETLIMITTEXT, kind == Mo::Status ? 60 : 256, 0); // letters
     if (kind == Mo::Settings) {
         fset(FIELD_SETTINGS_SEARCH, L"");
         g_settingsMsg.clear();

@@ -7,7 +7,7 @@
 #include "ui/ui.h"
 
 std::string gameModeStatus() {
-    const char* const statuses[] = {"", "idle", "dnd", "invisible"};
+    const char* const statuses[] = {"", "idle", "dnd", "invisible"}; // the first one keeps mine
     return statuses[std::clamp(g_prefs.gmstatus, 0, 3)];
 }
 
@@ -21,11 +21,12 @@ void setGameMode(bool on) {
     if (g_prefs.game == on) return;
     g_prefs.game = on;
     gameMaskChanged();
-    const std::string target = on ? gameModeStatus() : "";
+    const std::string target = on ? gameModeStatus() : ""; // empty: back to mine
     standIn(target);
     std::wstring text =
         on ? L"Turn it off to put everything back." : L"Your status and notifications are back to how they were.";
-    if (on && g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text; // invisible stays
+    // Not if I have chosen "invisible", because that stays.
+    if (on && g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text;
     toast(on ? L"Game Mode on" : L"Game Mode off", text, C.accent, Ic::Gamepad2, 4500);
     if (!on) g_prefs.status = g_me.status; // setStatus() doesn't store a choice made in Game Mode
     savePrefs();

@@ -63,9 +63,9 @@ int settingsNavWidth(RECT window) { return std::min<int>(px(272), (window.right 
 void paintSettingsPage(RECT window, const std::wstring& title, const std::wstring& description, const PagePainter& page,
                        const PagePainter& beside) {
     static bool unsaved = false;
-    const bool changed = !std::exchange(unsaved, anyDraftDirty()) && unsaved;
+    const bool firstChange = !std::exchange(unsaved, anyDraftDirty()) && unsaved;
     // "Saved" is no longer true. But the user still needs to read where the code for a new address was sent.
-    if (changed && !g_settingsMsgBad && g_emailPending.empty()) g_settingsMsg.clear();
+    if (firstChange && !g_settingsMsgBad && g_emailPending.empty()) g_settingsMsg.clear();
 
     int left = window.left + settingsNavWidth(window), x = left + px(44), top = window.top;
     int w = std::min<int>(window.right - x - px(110), px(760));
@@ -97,7 +97,7 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     g_pane = g_fieldClip = pane;
     if (pinned) g_fieldClip.top = errorBox.bottom;
     if (unsaved) g_fieldClip.bottom = std::min<int>(pane.bottom, barTop);
-    bool blocked = std::exchange(g_hoverBlocked, !hovered(g_fieldClip));
+    bool blocked = std::exchange(g_hoverBlocked, !hovered(g_fieldClip)); // what is scrolled out of view has no hover
     size_t regions = g_ctx->hits.size(), inner = g_scrollAreas.size();
     PageColumn col{x, top, w};
     g_paneFields.clear();
@@ -134,7 +134,7 @@ void turnPage() {
 
 bool tabInPane(int slot, bool backwards) {
     auto at = std::ranges::find(g_paneFields, slot, &PaneField::slot);
-    if (g_paneFrame != g_paintAt || at == g_paneFields.end()) return false;
+    if (g_paneFrame != g_paintAt || at == g_paneFields.end()) return false; // the last frame didn't paint it in a pane
     size_t count = g_paneFields.size();
     PaneField next = g_paneFields[(at - g_paneFields.begin() + (backwards ? count - 1 : 1)) % count];
     g_scrollTo[SCROLL_SETTINGS] = g_scroll[SCROLL_SETTINGS] = std::max(0.0f, g_scroll[SCROLL_SETTINGS] + next.scrollBy);

@@ -99,7 +99,7 @@ void roleChip(ChipFlow& flow, long long rid) {
 
 void roleChips(PageColumn& col, long long gid) {
     std::vector<long long> roles = guildRoles(gid, true);
-    std::ranges::stable_partition(roles, [](long long rid) { return roleOf(rid).def; });
+    std::ranges::stable_partition(roles, [](long long rid) { return roleOf(rid).def; }); // @everyone first
     if (!g_mo.chPermRole && !roles.empty()) g_mo.chPermRole = roles[0];
     ChipFlow flow(col, px(32), px(6));
     for (long long rid : roles) roleChip(flow, rid);

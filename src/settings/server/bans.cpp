@@ -12,7 +12,7 @@ namespace {
 
 const int APPEAL_LEFT = 72, APPEAL_RIGHT = 124; // from the edges of the row to the text
 
-bool appeals(const Rec& ban) { return rg(ban, "ast") == "1"; }
+bool appeals(const Rec& ban) { return rg(ban, "ast") == "1"; } // waits for a decision
 
 // Returns the appeal without line breaks, because the sender could make the row very high with them.
 std::wstring appealText(const Rec& ban) {
@@ -26,7 +26,7 @@ std::wstring appealText(const Rec& ban) {
 int heightOf(const Rec& ban, int width) {
     if (!appeals(ban)) return px(LIST_ROW_H);
     int text = textHeight(appealText(ban), F[FONT_SMALL], width - px(APPEAL_LEFT) - px(APPEAL_RIGHT));
-    return std::max(px(126), px(96) + text);
+    return std::max(px(126), px(96) + text); // 96: for all but the text
 }
 
 std::wstring details(const Rec& ban) {
@@ -54,7 +54,7 @@ void appealBox(RECT row, const Rec& ban, long long gid, long long uid) {
            [=] { decide("appeal_deny", gid, uid); });
 }
 
-// A long name is cut off, so that the chip fits between the name and the button.
+// A long name is cut off, so that the chip fits between the name and the button. The chip may end 24 beyond `r`.
 void nameLine(RECT r, const std::wstring& name, bool kept) {
     const int CHIP_W = px(130), GAP = px(8);
     if (kept) {

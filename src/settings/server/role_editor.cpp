@@ -166,7 +166,7 @@ void colours(PageColumn& col, Allowed allowed) {
     fieldLabel(col.x, col.y, col.w, L"Colour");
     col.y += px(28);
     ChipFlow flow(col, px(32), px(8));
-    for (size_t k = 0; k <= std::size(ROLE_COLORS); k++) {
+    for (size_t k = 0; k <= std::size(ROLE_COLORS); k++) { // 0: no colour
         RECT r = flow.next(px(32));
         swatch(r.left + px(16), r.top + px(16), k ? ROLE_COLORS[k - 1] : 0, allowed.edit);
     }

@@ -21,7 +21,7 @@ const Sample SAMPLES[] = {
 };
 const int SAMPLE_H = 64;
 
-int markWidth(Ic mark, const std::wstring& tag) {
+int markWidth(Ic mark, const std::wstring& tag) { // with the gap behind it
     if (tag.empty()) return mark == Ic::None ? 0 : px(20);
     return textSize(F[FONT_TINY], tag) + px(12) + (mark == Ic::None ? 0 : px(15)) + px(6);
 }
@@ -45,7 +45,7 @@ void paintSample(int x, int y, int right, const Sample& sample, Ic mark, const s
     x += px(40);
     txt(sample.message, {x, y + px(38), right, y + px(56)}, F[FONT_SMALL], C.text);
 
-    int top = y + px(20), bottom = top + px(18), after = px(6) + markWidth(mark, tag) + px(34);
+    int top = y + px(20), bottom = top + px(18), after = px(6) + markWidth(mark, tag) + px(34); // for mark and time
     int nameEnd = std::min(x + textSize(F[FONT_LABEL], name) + px(4), right - after);
     txt(name, {x, top, nameEnd, bottom}, F[FONT_LABEL], ink(editedRoleColour()));
     x = nameEnd + px(6);

@@ -93,7 +93,7 @@ long long settleSelection(const std::vector<long long>& roles) {
     if (selected < 0) {
         if (draftDirty(ROLE_DRAFT)) selected = g_mo.roleLoaded;
         else if (listed(-selected)) selected = -selected;
-        else return listed(g_mo.roleLoaded) ? g_mo.roleLoaded : top;
+        else return listed(g_mo.roleLoaded) ? g_mo.roleLoaded : top; // until then the previous one
     }
     if (!selected) selected = top;
     return listed(selected) ? selected : 0;

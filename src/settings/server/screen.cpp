@@ -58,14 +58,14 @@ void selectTab(long long gid, int page) {
     turnPage();
     openServerList();
     if (page == SERVER_PAGE_OVERVIEW && !draftDirty(OVERVIEW_DRAFT)) fillOverview(gid);
-    if (page == SERVER_PAGE_PLUGINS && !anyDraftDirty()) plServerOpen(gid);
+    if (page == SERVER_PAGE_PLUGINS && !anyDraftDirty()) plServerOpen(gid); // would drop unsaved edits
 }
 
 } // namespace
 
 void paintServerSettings(RECT r) {
     long long gid = g_mo.target;
-    if (!g_guilds.count(gid) || guildOf(gid).locked) return closeModal();
+    if (!g_guilds.count(gid) || guildOf(gid).locked) return closeModal(); // it is gone, or I am banned
     followOverview(gid);
     followRole();
     followWelcome(gid);

@@ -99,6 +99,7 @@ Row emailRow() {
         row.text += L", changing to " + shown(g_emailPending);
         return row.withBelow(px(66), paintCodeForm);
     }
+    // 38: the buttons. 66: the field for a two-factor code, with the buttons beside it.
     if (g_emailFormOpen) return row.withBelow(px(FORM_LINE + (codeLabel() ? 66 : 38)), paintAddressForm);
     return row.withButton(L"Change", BtnKind::Neutral, beginEmailChange, connected());
 }

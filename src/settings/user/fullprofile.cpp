@@ -55,7 +55,7 @@ void paintActions(long long uid, int right, int top) {
     bool online = g_net.answers();
     button(
         {right - px(228), top, right - px(104), bottom}, L"Message", BtnKind::Accent, [uid] { talkTo(uid, false); },
-        Ic::MessageSquare, online || conversationWith(uid));
+        Ic::MessageSquare, online || conversationWith(uid)); // offline, only an existing conversation opens
     button(
         {right - px(96), top, right, bottom}, L"Call", BtnKind::Neutral, [uid] { talkTo(uid, true); }, Ic::Phone,
         online);

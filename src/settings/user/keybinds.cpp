@@ -47,7 +47,7 @@ static void paintCaps(RECT r, const std::wstring& label) {
     int x = (r.left + r.right - all) / 2;
     for (const std::wstring& key : keys) {
         RECT cap{x, r.top + px(6), x + widthOf(key), r.bottom - px(6)};
-        fillR(cap, 6 * g_dpi, C.light ? C.border : mix(C.border, C.nav, 0.35f));
+        fillR(cap, 6 * g_dpi, C.light ? C.border : mix(C.border, C.nav, 0.35f)); // its lower edge stays visible
         cap.bottom -= px(2);
         fillR(cap, 6 * g_dpi, C.light ? C.panel : mix(C.border, C.textMuted, 0.15f));
         txt(key, cap, F[FONT_CHIP], C.text, TEXT_CENTRE);

@@ -59,7 +59,7 @@ void paintMembership(PageColumn& col) {
 
 // ---- the boost ----
 
-void boost(long long gid) {
+void boost(long long gid) { // 0 ends the boost
     if (gid == g_me.boostGuild) return;
     sendChange(Pkt("boost").s("gid", gid ? gid : g_me.boostGuild).s("on", gid ? 1 : 0));
 }

@@ -73,7 +73,7 @@ std::wstring dateOf(const Rec& rec) {
 
 Row reportRow(const Rec& report) {
     std::string state = lowerAscii(rg(report, "st"));
-    bool open = state.empty() || state == "open" || state == "0"; // it may be a word or a number
+    bool open = state.empty() || state == "open" || state == "0"; // the service may send a word or a number
     std::wstring number = L"Report #" + W(rg(report, "id")), label = W(rg(report, "label"));
     std::wstring facts = joined({label.empty() ? L"" : number, W(rg(report, "reason")), dateOf(report)}, L"  \u2022  ");
     return Row(label.empty() ? number : label, joined({facts, W(rg(report, "text"))}, L"\n"))

@@ -156,7 +156,7 @@ void paintPresets(RECT r) {
     }
 }
 
-void flipOwnColour() {
+void flipOwnColour() { // begins with the colour that is saved, or else with that of the preset
     int preset = toRgb(BANNERS[std::clamp(g_mo.bannerPreset, 0, BANNER_COUNT - 1)]);
     g_me.bcol = g_me.bcol >= 0 ? -1 : g_mo.savedBannerColor >= 0 ? g_mo.savedBannerColor : preset;
 }

@@ -107,7 +107,7 @@ Row& Row::withIcon(Ic ic, COLORREF colour) {
 }
 
 Row& Row::withRadio(bool chosen, Action choose) {
-    constexpr unsigned long long CHOSEN = 0x6f1d3a90c25be847; // see rectKey
+    constexpr unsigned long long CHOSEN = 0x6f1d3a90c25be847; // tells this animation from the hover, see rectKey
     click = std::move(choose);
     lead = {px(20), [chosen](RECT r) {
                 float x = (r.left + r.right) / 2.0f, y = (r.top + r.bottom) / 2.0f;

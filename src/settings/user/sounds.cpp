@@ -45,7 +45,7 @@ const Named SOUNDS[CHIME_COUNT] = {{CHIME_MESSAGE, L"New message"},
 void play(int sound) {
     g_audio.startPlayback();
     g_audio.chime(sound, true);
-    if (!g_myVoice && !g_ringCid) g_audio.stopWhenIdle = true;
+    if (!g_myVoice && !g_ringCid) g_audio.stopWhenIdle = true; // no call needs the speakers afterwards
 }
 
 Row playableRow(int sound, const std::wstring& title, const std::wstring& text) {

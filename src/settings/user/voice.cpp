@@ -35,7 +35,7 @@ void offerDevices(bool input, RECT anchor) {
     }
     w = std::min<int>(w, anchor.right - px(16));
     anchor.left = anchor.right - w;
-    openDropdown(std::move(items), anchor, w, false, audioDeviceAmong(names, devicePref(input)) + 1);
+    openDropdown(std::move(items), anchor, w, false, audioDeviceAmong(names, devicePref(input)) + 1); // 0: default
 }
 
 Row deviceRow(bool input, const wchar_t* title, const wchar_t* text) {
@@ -91,7 +91,7 @@ Row testRow() {
 // ---- voice activity or push to talk ----
 
 void chooseMode(int mode) {
-    g_prefs.ptt = mode == 1;
+    g_prefs.ptt = mode == 1; // the second segment
     g_capturePtt = false;
     prefChanged();
 }
