@@ -143,7 +143,7 @@ static void placeDeskToasts() {
     const bool fades = std::ranges::any_of(g_desk, [](const DeskToast& d) { return ageOf(d) > d.life; });
     if (appActive() && !fades) {                                             // a clicked notice fades out in its place
         const bool dialog = g_mo.kind != Mo::None && unsavedBarTop() == g_H; // the buttons of a dialog are further up
-        const RECT clear = dialog ? RECT{0, INT_MAX, 0, 0} : areaBelowToasts();
+        const RECT clear = dialog ? RECT{0, INT_MAX, 0, 0} : areaBelowToasts(); // INT_MAX: no area
         g_keptClear = {clear.left, std::min(clear.top, g_keptClear.top), clear.right, clear.bottom};
     }
     // A file dialog has its buttons at the top or bottom, so notices stay above the middle.
@@ -211,7 +211,7 @@ static bool pointsAt(const DeskToast& d) {
 
 static int bodyHeight(const std::wstring& text) {
     int line = lineHeight(F[FONT_SMALL]);
-    return std::min(measureTextH(text, F[FONT_SMALL], px(TEXT_WIDTH)), px(60) / line * line);
+    return std::min(measureTextH(text, F[FONT_SMALL], px(TEXT_WIDTH)), px(60) / line * line); // whole lines
 }
 
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
@@ -239,7 +239,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     d.call = call;
     d.holds = std::move(holds);
 
-    int h = px(42) + px(20) + px(16) + (call ? px(52) : 0) + (context.empty() ? 0 : px(18));
+    int h = px(42) + px(20) + px(16) + (call ? px(52) : 0) + (context.empty() ? 0 : px(18)); // header, name, margin
     if (!body.empty()) h += px(4) + bodyHeight(body);
     h = std::max(h, px(42) + px(42) + px(14)); // room for the picture
     g_overlayDesktop = true;

@@ -287,7 +287,7 @@ private:
         long long id = 0;
         size_t len = t[i] == L'<' ? chanTokenAt(t, i, id) : 0;
         if (!len) return false;
-        run(chanLinkText(id), RtFlag::Channel, i + len, chanCanLink(id) ? id : 0);
+        run(chanLinkText(id), RtFlag::Channel, i + len, chanCanLink(id) ? id : 0); // 0: a click does nothing
         return true;
     }
 

@@ -86,7 +86,7 @@ Msg makeMsg(const Rec& rec) {
 
     m.kind = (int)toI(rg(rec, "kind"));
     m.su = toI(rg(rec, "su"));
-    if (m.kind && !m.su && !flag(rec, "sys")) std::swap(m.su, m.uid); // "X joined" arrives as if X had written it
+    if (m.kind && !m.su && !flag(rec, "sys")) std::swap(m.su, m.uid); // without "sys", X is the author of "X joined"
 
     m.pli = toI(rg(rec, "pli"));
     if (m.pli) {
@@ -98,7 +98,7 @@ Msg makeMsg(const Rec& rec) {
 
     m.reply = toI(rg(rec, "reply"));
     m.ru = toI(rg(rec, "ru"));
-    if (m.reply) m.replyText = messageLine(rg(rec, "rc"));
+    if (m.reply) m.replyText = messageLine(rg(rec, "rc")); // the answered text
     m.rd = flag(rec, "rd");
     m.ra = flag(rec, "ra");
     m.mentionsMe = mentionsMe(m);

@@ -131,7 +131,7 @@ private:
         for (float volume : v) now += (now.empty() ? "" : ",") + fixed(volume, 2);
         if (!writeOrMatch(name, now)) return;
         std::vector<std::string> pieces = splitOn(value, ',');
-        if (pieces.empty()) pieces = {""};
+        if (pieces.empty()) pieces = {""}; // counts as 0
         for (size_t i = 0; i < pieces.size() && i < std::size(v); i++)
             v[i] = std::clamp((float)toF(pieces[i]), 0.0f, 1.0f);
     }

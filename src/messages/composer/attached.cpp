@@ -96,7 +96,7 @@ bool readPart(const PendingFile& f, long long from, size_t length, std::string& 
     return same;
 }
 
-// Returns null if files can be attached. Also called for a drop on a window without a composer.
+// Returns null if files can be attached. Also called for a drop on a window without a composer: `shownAt` is old then.
 static const wchar_t* whyNotNow() {
     const Channel& c = channelOf(g_selChan);
     if (g_up.active) return L"Wait for the current upload to finish.";

@@ -133,6 +133,7 @@ int paintModeBar(const RECT& box, int top) {
     return r.top;
 }
 
+// `first`: the draft that a click resumes or discards; 0 if all these texts are still in the outbox.
 int paintWaiting(const RECT& box, int top, const std::wstring& text, long long first) {
     const RECT r{box.left + px(34), top - px(24), box.right - px(first ? 42 : 12), top - px(2)};
     icon(Ic::Clock, box.left + 14 * g_dpi, r.top + 4 * g_dpi, 14 * g_dpi, C.textMuted);
@@ -320,7 +321,7 @@ void paintRecording(const RECT& box) {
     iconButton(
         square(box.left + px(8), px(34)), Ic::Trash2, [] { finishVoiceMessage(false); }, false, ink(RED), L"Discard",
         18);
-    float pulse = 0.55f + 0.45f * sinf(float(GetTickCount() % 100000) / 260);
+    float pulse = 0.55f + 0.45f * sinf(float(GetTickCount() % 100000) / 260); // small numbers, for a precise float
     fillCircle(float(box.left + px(58)), float(middle), 5 * g_dpi, RED, BYTE(pulse * 255));
     unsigned elapsed = g_vrec.running ? GetTickCount() - g_vrec.startTick : 0;
     txt(fmtClock(int(elapsed)), {box.left + px(70), middle - px(12), box.left + px(122), middle + px(12)},

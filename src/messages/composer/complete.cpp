@@ -98,6 +98,7 @@ class MemberSearch {
 public:
     explicit MemberSearch(const std::wstring& query) : query(query), folded(lowerCase(query)) {}
 
+    // `text`: see searchedIn(). `among`: the members of the server; null in a conversation.
     void consider(const std::string& text, long long uid, const std::map<long long, Member>* among) {
         if (text.empty() || text.find(folded) == text.npos) return; // empty for a deleted account
         const std::string_view display(text.c_str()), username = std::string_view(text).substr(display.size() + 1);
@@ -108,7 +109,7 @@ public:
                                                    : CONTAINS;
         if (enough(score, display) || (among && !among->count(uid))) return; // before the slower look-ups below
         const std::wstring name = usernameOf(uid), shown = wname(uid);
-        if (score == CONTAINS && query.size() < 2) return;
+        if (score == CONTAINS && query.size() < 2) return; // too many names contain a single letter
         const std::string status = ustatus(uid);
         if (score > DISPLAY_IS && (status == "offline" || status == "invisible")) score += AWAY;
         if (enough(score, display)) return;

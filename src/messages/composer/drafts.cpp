@@ -136,7 +136,7 @@ static void moveToComposer(std::deque<DraftText>::iterator place) {
     g_replyTo = t.replyTo;
     g_editsLast = t.editing == MY_LAST;
     g_editing = g_editsLast ? 0 : t.editing;
-    if (g_editsLast) editLastOwn();
+    if (g_editsLast) editLastOwn(); // requests the message again, or begins the edit
     repaint();
 }
 
@@ -371,7 +371,7 @@ void offerStranded() {
     std::wstring text, why;
     for (DraftText& t : g_unsent) {
         const bool gone = t.cid && !g_channels.count(t.cid);
-        const ChanState& chan = chanStateOf(t.cid); // the message may have been deleted while I was offline
+        const ChanState& chan = chanStateOf(t.cid); // loaded again, it lacks what was deleted while I was offline
         t.messageDeleted |= t.editing > 0 && !chan.renewBefore && coversMessage(chan, t.editing) &&
                             !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
         if (t.toldStranded || !(gone || t.messageDeleted) || trim(t.content).empty()) continue;
@@ -394,9 +394,9 @@ void offerStranded() {
 
 static Rec recordOf(const DraftText& t, bool draft) {
     Rec r{{"k", "text"}, {"content", t.content}, {"before", t.oldContent}, {"fids", t.fids}};
-    r["back"] = draft ? "1" : "";
-    r["left"] = t.state == Text::QUEUED ? "" : "1";
-    r["sent"] = t.cameBack ? "1" : "";
+    r["back"] = draft ? "1" : "";                   // otherwise the text is from the outbox
+    r["left"] = t.state == Text::QUEUED ? "" : "1"; // the service may have got it
+    r["sent"] = t.cameBack ? "1" : "";              // was returned
     r["perhaps"] = t.maybePosted ? "1" : "";
     if (t.newContent) r["edit"] = *t.newContent;
     for (auto [key, id] :
@@ -441,7 +441,7 @@ std::vector<Rec> unsentRecords() {
     for (const DraftText& t : drafts)
         if (!t.toldStranded) all.push_back(recordOf(t, true));
     for (const Text& t : outbox)
-        if (!isDone(t) && !t.isGif) all.push_back(recordOf({t, true}, false));
+        if (!isDone(t) && !t.isGif) all.push_back(recordOf({t, true}, false)); // as if returned
     for (const auto& [uid, text] : g_cardTexts)
         if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", U(text)}});
     return all;

@@ -40,7 +40,6 @@ const char* emojiNameOf(const std::wstring& emoji) {
     return found == byEmoji.end() ? nullptr : found->second;
 }
 
-// First come names that begin with the query, then those in which a word does. Shorter names come before longer ones.
 std::vector<int> emojiMatches(const std::string& query, unsigned long limit) {
     const std::string wanted = lowerAscii(query);
     std::vector<std::pair<size_t, int>> ranked;

@@ -63,7 +63,7 @@ public:
 private:
     void everything() {
         if (!g_recentEmoji.empty()) {
-            section(0);
+            section(0); // frequently used
             for (const std::string& emoji : g_recentEmoji) add(emoji, "");
             endRow();
         }
@@ -167,6 +167,7 @@ struct EmojiPicker {
         footer({px(10), client.bottom - px(34), client.right - px(10), client.bottom - px(6)}, over);
     }
 
+    // Returns the emoji under the pointer, or null.
     const Cell* cells(const Grid& grid, const RECT& area, const std::shared_ptr<EmojiPicker>& self) {
         Clip clip(area);
         size_t regions = g_ctx->hits.size();

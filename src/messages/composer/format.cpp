@@ -92,6 +92,7 @@ void paintFmtBubble(RECT box, RECT area) {
         if (over > 0.01f) fillR(r, 7 * g_dpi, C.hover, BYTE(over * 255));
         COLORREF colour = mix(C.textDim, C.text, over);
         txt(FMT_OPTS[i].glyph, r, F[i ? FONT_LABEL : FONT_BODY_STRONG], colour, TEXT_CENTRE);
+        // Underlines the "U", and strikes the "S" through.
         if (i == 2) fillRect({bx + px(12), r.bottom - px(9), bx + px(22), r.bottom - px(9) + 1}, colour);
         if (i == 3) fillRect({bx + px(11), (r.top + r.bottom) / 2, bx + px(23), (r.top + r.bottom) / 2 + 1}, colour);
         tip(r, FMT_NAMES[i]);

@@ -49,7 +49,7 @@ void typeInto(Overlay* o, UINT msg, unsigned key) {
     g_gifPendingQ = queryOf(o->search);
     g_gifPendingAt = GetTickCount();
     o->scroll = 0;
-    SetTimer(g_hwnd, TIMER_GIF, 450, nullptr);
+    SetTimer(g_hwnd, TIMER_GIF, 450, nullptr); // just after SETTLED_MS
 }
 
 struct Tile {

@@ -85,7 +85,7 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
 
 namespace {
 
-// Other clients recognise a voice message by this file name. It is sent from memory; the file is for the next run.
+// Other clients know a voice message by this file name. The file is for the next run. `waits`: it becomes a draft.
 PendingFile saveRecording(bool waits) {
     static int number = 0;
     std::vector<std::string> frames;

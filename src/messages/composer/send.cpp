@@ -40,7 +40,7 @@ void startReply(long long mid) {
 static void showEdited(const std::string& content) {
     showContent(W(content));
     g_editBegan = content;
-    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // caret at the end
 }
 
 // Returns my last pending edit of this message, or null if there is none or the message has got other words since.
@@ -153,7 +153,7 @@ static bool mustPause(long long cid) {
 }
 
 void sendComposer() {
-    g_newSince.erase(g_selChan);
+    g_newSince.erase(g_selChan); // the "NEW" line disappears
     g_ac.rows.clear();
     g_fmtBubble = false;
     if (g_editsLast) return editLastOwn(); // requests the newest page again, or begins the edit

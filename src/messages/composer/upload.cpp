@@ -30,7 +30,7 @@ bool g_awaitingReady = false; // between a lost connection and "ready" the servi
 
 bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
 
-// Returns a tiny JPEG that others see until the picture itself has loaded.
+// Returns a tiny JPEG that others see until the picture itself has loaded: 24 pixels wide or high, quality 72 or 45.
 std::string tinyPreview(const SeenFile& picture) {
     std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(picture.preview.get(), 24));
     if (!small) return "";
@@ -286,8 +286,7 @@ void uploadResume() {
     askKeptBytes();
 }
 
-// A late answer may belong to a file that was given up long ago. An answer to an unknown request counts for this
-// upload.
+// A late answer may belong to a file given up long ago. An answer to an unknown request counts for this upload.
 bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);

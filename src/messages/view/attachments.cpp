@@ -112,6 +112,7 @@ void drawProgress(const RECT& r, const Dl& dl) {
     fillRect({r.left, r.bottom - px(3), r.left + width, r.bottom}, C.accent);
 }
 
+// `loaded`: the cover lies on the picture from drawCoarse(), and not on the blurred preview.
 void drawCover(const RECT& r, bool loaded) {
     blendRect(r, C.bg, loaded ? 120 : 235);
     int x = (r.left + r.right) / 2 - px(46), y = (r.top + r.bottom) / 2 - px(15);

@@ -114,9 +114,9 @@ void outlinedButton(RECT r, Ic glyph, Action onClick, const wchar_t* label) {
     strokeR(r, 9 * g_dpi, C.border);
 }
 
-// Returns the left end of the controls.
+// Returns the left end of the controls. `listHidden`: there is no panel beside the chat.
 int paintControls(int left, int right, int top, long long cid, const Channel& c, bool listHidden) {
-    bool narrow = right - left < px(c.kind != CH_TEXT ? 640 : 560); // in a small window
+    bool narrow = right - left < px(c.kind != CH_TEXT ? 640 : 560); // then the controls shrink
     int w = narrow ? px(120) : std::clamp((right - left) / 3, px(220), px(300)), y = top + px(13), bottom = y + px(38);
     RECT search{right - px(24) - w, y, right - px(24), bottom};
     searchBox(search, cid);

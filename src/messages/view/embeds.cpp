@@ -28,7 +28,7 @@ static void gifSize(const Msg& msg, int maxWidth, int& w, int& h) {
     h = px(200);
     if (size.cx <= 0 || size.cy <= 0) return;
     double scale = std::min({double(px(300)) / size.cy, double(std::min(px(360), maxWidth)) / size.cx, 2.0});
-    w = int(size.cx * scale + 1e-6);
+    w = int(size.cx * scale + 1e-6); // no pixel less because of a rounding error
     h = int(size.cy * scale + 1e-6);
 }
 

@@ -32,7 +32,7 @@ static int claimedSide(const std::string& file) {
         while (byte(i) == 0xFF) i++;
         int marker = byte(i++);
         if (marker < 0xC0 || (marker >= 0xD0 && marker < 0xD8)) continue; // these markers have no length
-        bool hasSize = marker < 0xD0 && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+        bool hasSize = marker < 0xD0 && marker != 0xC4 && marker != 0xC8 && marker != 0xCC; // a frame header
         if (hasSize) return std::max(word(i + 3), word(i + 5));
         i += size_t(word(i));
     }

@@ -68,7 +68,7 @@ struct Painter {
 
     void selection(const RtPiece& p) const {
         int from, to;
-        if (mid <= 0 || !g_selOn || g_selCid != g_selChan) return;
+        if (mid <= 0 || !g_selOn || g_selCid != g_selChan) return; // 0 and below: not in the message list
         if (!selRange(mid, int(&p - layout.pieces.data()), int(p.text.size()), from, to)) return;
         COLORREF tint = mix(C.panel, C.accent, C.light ? 0.21f : 0.42f);
         int a = pieceCharX(p, from), b = pieceCharX(p, to);
@@ -77,6 +77,7 @@ struct Painter {
         fillRect({x1, y + p.y, std::max(x2, x1 + 1), y + p.y + p.h}, tint);
     }
 
+    // Returns false if a spoiler covers the text.
     bool spoiler(const RtPiece& p, const RECT& wide) const {
         if (p.spoiler < 0) return true;
         long long key = spoilerKey(mid, p.spoiler);
@@ -92,7 +93,7 @@ struct Painter {
     }
 
     COLORREF mention(const RtPiece& p, const RECT& wide) const {
-        if (p.id) hit(wide, [uid = p.id, g = gid](const RECT& r) { showCard(uid, g, r); });
+        if (p.id) hit(wide, [uid = p.id, g = gid](const RECT& r) { showCard(uid, g, r); }); // 0: @everyone, @here
         return pill(wide);
     }
 

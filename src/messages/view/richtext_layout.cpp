@@ -383,7 +383,7 @@ private:
         if (!fits(w)) endLine();
     }
 
-    // Returns the width of the text from there to the next place where a line may end, without spaces at its end.
+    // Returns the width of the text from this character to the next place where a line may end, without spaces there.
     int unbroken(size_t from) const {
         int w = 0, blanks = 0;
         size_t at = runAt + from;
@@ -409,7 +409,7 @@ private:
         writeLong(from, to, w, true);
     }
 
-    // Breaks a word that is wider than a line between any two letters.
+    // Writes a word, in several lines if it is too wide for one. `w`: its width. `join`: see place().
     void writeLong(size_t from, size_t to, int w, bool join) {
         while (w > width - indent) {
             size_t end = from + charsThatFit(rtFont(run->flags), run->text, from, width - x);
@@ -429,6 +429,7 @@ private:
         int w = 0;
     };
 
+    // Separates emoji from the text between them.
     std::vector<Part> partsOf(const RtRun& r, size_t from, size_t to) const {
         std::vector<Part> all;
         for (size_t i = from; i < to;) {

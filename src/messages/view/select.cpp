@@ -65,6 +65,7 @@ SelPos besideLine(const std::vector<RtPiece>& pieces, size_t i, bool end) {
     return {0, int(i), end ? int(pieces[i].text.size()) : 0};
 }
 
+// Returns the nearest position; the caller sets `mid`.
 SelPos positionIn(const std::vector<RtPiece>& pieces, int x, int y) {
     size_t i = pieceAt(pieces, x, y);
     const RtPiece& p = pieces[i];

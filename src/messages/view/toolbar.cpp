@@ -20,7 +20,7 @@ bool g_hbShown = false;
 namespace {
 
 const char* const QR[3] = {"\U0001F525", "\U0001F602", "\U0001F44D"}; // the quick reactions
-const int GAP = 9;
+const int GAP = 9; // between the quick reactions and the other buttons
 
 void quickReaction(RECT r, long long mid, const char* emoji) {
     float over = hovT(r);

@@ -152,7 +152,7 @@ void voiceStop() {
     g_decoding = {};
     std::lock_guard lock(g_audio.m);
     g_audio.clipId.clear();
-    std::vector<int16_t>().swap(g_audio.clipPcm);
+    std::vector<int16_t>().swap(g_audio.clipPcm); // frees the memory, unlike clear()
     g_audio.clipPos = 0;
 }
 
