@@ -84,15 +84,15 @@ bool isGif(const std::string& text) {
 std::string plainPreview(const std::string& text) {
     if (isGif(text)) return "GIF";
     std::wstring line;
-    int spoilers = 0, covered = -1;
+    int spoilers = 0, lastSpoiler = -1;
     for (const RtBlock& block : rtBlocks(W(text))) {
         std::vector<RtRun> runs;
         if (block.kind == RtBlock::Code) runs.push_back({block.text});
         else rtInline(block.text, 0, -1, spoilers, runs);
         for (const RtRun& run : runs) {
             if (run.spoiler < 0) line += run.text;
-            else if (run.spoiler != covered) line += L"[spoiler]";
-            covered = run.spoiler;
+            else if (run.spoiler != lastSpoiler) line += L"[spoiler]";
+            lastSpoiler = run.spoiler;
         }
         line += L' ';
     }

@@ -246,8 +246,7 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
     const std::string& type = asked.type.empty() ? ctx : asked.type;  // `asked` is empty if the request is unknown
     const bool command = ctx == "command", edit = type == "msg_edit"; // "command": a text with "/"
     if (!command && !edit && type != "msg_send") return false;
-    // `isMeant`: of the kind that the answer names. `fits`: also a command, if the answer doesn't say that it is for
-    // one.
+    // `isMeant`: what the answer names. `fits`: also a command, because a refusal may call that "msg_send".
     const auto fits = [=](const Text& t) { return isUnderway(t) && !t.editing == !edit && (isCommand(t) || !command); };
     const auto isMeant = [=](const Text& t) { return fits(t) && isCommand(t) == command && !isDone(t); };
     if (ok) {

@@ -128,12 +128,10 @@ private:
     }
 
     void flash() {
+        const unsigned STAYS = 1200, FADES = 600; // ms
         unsigned age = GetTickCount() - g_flashAt;
-        if (age > 1799) {
-            g_flashMid = 0;
-            return;
-        }
-        float strength = age < 1200 ? 1 : 1 - (age - 1200) / 600.0f;
+        if (age >= STAYS + FADES) return void(g_flashMid = 0);
+        float strength = age < STAYS ? 1 : 1 - (age - STAYS) / float(FADES);
         fillRect(r, soft(C.panel, C.accent, 0.18f * strength));
         leftBar(3, mix(C.panel, C.accent, strength));
         moveIn(r);

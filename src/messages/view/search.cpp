@@ -108,7 +108,7 @@ static void paintSearch(Overlay* ov, RECT rc, long long cid) {
     paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes, {cid, true, navHovered()});
 }
 
-static void openSearchPanel(long long cid) {
+static void openSearchPanel() {
     closeOverlays(OV_ANCHORED);
     RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
     InflateRect(&box, px(12), px(8)); // includes the frame around the text
@@ -133,6 +133,6 @@ void msgSearch(long long cid) {
     g_searchRefusal.clear();
     // For a new conversation, resumePanels() asks later.
     if (!g_searchQ.empty() && cid > 0) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
-    openSearchPanel(cid);
+    openSearchPanel();
     g_focusField = FIELD_MESSAGE_SEARCH; // for the next query
 }
