@@ -162,7 +162,7 @@ void plDrawBlockMarks(const PlBlock& block) {
 static void clickRow(const PlPath& path) {
     bool again = path == g_ped.selPath && !g_ped.selElse;
     plSelect(path);
-    if (again) plFocusFirst();
+    if (again) plFocusFirst(); // a second click edits the block
 }
 
 static void editOperand(const PlPath& path, int field) {

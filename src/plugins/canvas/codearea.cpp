@@ -111,7 +111,7 @@ void plPaintCodeArea(RECT area) {
                       area.bottom - px(6)};
     g_plCodeRc = {gutter.right + px(6), gutter.top, area.right - px(4), gutter.bottom};
     RECT common;
-    const bool covered = g_fieldsHidden || IntersectRect(&common, &area, &g_fieldCover.panel);
+    const bool covered = g_fieldsHidden || IntersectRect(&common, &area, &g_fieldCover.panel); // by a dialog or a call
     g_plCodeWant = !covered;
 
     POINT scroll;

@@ -69,7 +69,7 @@ EditRun markOfLine(std::wstring_view text, int line) {
     size_t start = 0;
     for (size_t end; line > 1 && (end = text.find(L'\r', start)) != text.npos; line--) start = end + 1;
     const size_t end = std::min(text.find(L'\r', start), text.size());
-    return {int(start), int(end + 1), {}, false, plErrorLineColour()};
+    return {.start = int(start), .end = int(end + 1), .colour = {}, .back = plErrorLineColour()};
 }
 
 } // namespace

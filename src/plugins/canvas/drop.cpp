@@ -31,7 +31,7 @@ static PlPath plFindMark(PlNode& node, const PlPath& path, const char* mark) {
 }
 
 static PlPath plFindNew() {
-    for (int first : {0, PL_DRAFT_TOP})
+    for (int first : {0, PL_DRAFT_TOP}) // events, then loose stacks
         for (int top = first; plTop(top); top++)
             if (PlPath found = plFindMark(*plTop(top), {top}, NEW); !found.empty()) return found;
     return {};

@@ -94,7 +94,7 @@ std::vector<const PlBlock*> visibleOf(std::vector<PlBlock>& blocks, const RECT& 
     return visible;
 }
 
-void drawGap(POINT at) {
+void drawGap(POINT at) { // a grey block with a tab, without a hat
     PlShape shape{false, false, float(at.x), float(at.y), float(std::max(px(80), g_plGhostW)), {float(g_plGhostH)}, {}};
     plDrawShape(shape, C.light ? RGB(184, 188, 196) : RGB(85, 90, 99), C.border, 150);
 }

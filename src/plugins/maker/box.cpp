@@ -25,7 +25,7 @@ void plPutBox(int slot, const std::string& value) {
 
 bool plTakeBox(int slot, std::string& value) {
     std::string shown = fstr(slot);
-    if (shown == g_lastSynced[slot].shown) {
+    if (shown == g_lastSynced[slot].shown) { // the user has not typed
         if (value != g_lastSynced[slot].value) plPutBox(slot, value);
         return false;
     }
@@ -48,7 +48,7 @@ static bool awaitsKeys(int slot) {
 
 // Notices when the focused box is scrolled out of view, and focuses it again when it is back.
 static void followScrolling(int slot) {
-    if (g_fieldsHidden || g_fieldCover.alpha) return;
+    if (g_fieldsHidden || g_fieldCover.alpha) return; // covered, not scrolled away
     if (GetFocus() == g_f[slot].hwnd) g_scrolledAway = {g_f[slot].placed ? -1 : slot, g_pressedAt, g_paintAt};
     if (!awaitsKeys(slot)) return;
     g_scrolledAway.paintedAt = g_paintAt;

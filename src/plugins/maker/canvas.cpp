@@ -159,7 +159,7 @@ void paintStacks(const RECT& view) {
     g_plStacks.clear();
     g_plErrRow = {};
     std::vector<std::pair<int, int>> fromAbove;
-    for (int first : {0, PL_DRAFT_TOP})
+    for (int first : {0, PL_DRAFT_TOP}) // events, then loose stacks
         for (int top = first; const PlNode* entry = plTop(top); top++)
             fromAbove.emplace_back(gv(*entry, "x").empty() ? INT_MAX : plPlaceOf(*entry).y, top);
     std::ranges::sort(fromAbove); // cornerOf() looks at the stacks above

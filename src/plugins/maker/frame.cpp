@@ -46,7 +46,7 @@ static const wchar_t* plBackLabel() {
 
 void plBackTarget() {
     const Mo from = std::exchange(g_plFrom, Mo::None);
-    if (from == Mo::ServerSettings && g_guilds.count(g_plFromGid)) {
+    if (from == Mo::ServerSettings && g_guilds.count(g_plFromGid)) { // the user is still a member
         openServerSettings(g_plFromGid, g_plFromTab);
     } else if (from == Mo::Settings) {
         g_settingsTab = g_plFromTab;

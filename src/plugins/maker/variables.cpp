@@ -39,7 +39,7 @@ void visitInside(const PlNode& holder, PlPath& path, const Visit& visit) {
 }
 
 void visitBlocks(const Visit& visit) {
-    for (int first : {0, PL_DRAFT_TOP})
+    for (int first : {0, PL_DRAFT_TOP}) // events, then loose stacks
         for (PlPath path{first}; const PlNode* entry = plTop(path[0]); path[0]++) visitInside(*entry, path, visit);
 }
 

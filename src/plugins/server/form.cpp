@@ -161,8 +161,8 @@ static void submit() {
 // ---- channels and roles ----
 
 static std::vector<long long> pickableRoles() {
-    long long top = topPosOf(g_plv.gid, g_me.id); // higher than all roles for the owner
-    std::vector<long long> roles = guildRoles(g_plv.gid, false);
+    long long top = topPosOf(g_plv.gid, g_me.id);                // higher than all roles for the owner
+    std::vector<long long> roles = guildRoles(g_plv.gid, false); // false: without the default role
     std::erase_if(roles, [top](long long id) { return roleOf(id).perms & STAFF_PERMS || roleOf(id).pos >= top; });
     return roles;
 }

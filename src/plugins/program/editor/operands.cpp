@@ -113,7 +113,7 @@ static int firstBox(PlNode& node) {
     for (const PlFld& field : plFields(node))
         if (field.key != std::string_view("note")) return field.fieldNo;
     std::vector<PlCond*> rows = rowsOf(node);
-    if (rows.empty() || rows[0]->op == "hasrole") return -1;
+    if (rows.empty() || rows[0]->op == "hasrole") return -1; // a role is chosen from a list
     const std::string& op = rows[0]->op;
     bool oneOperand = op == "chance" || op == "cooldown" || op == "empty" || op == "isnum";
     // A new comparison already has its first operand: the user will type the second one.

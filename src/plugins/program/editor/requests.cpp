@@ -17,7 +17,7 @@ int g_plSaveInDoubt = -1;
 
 void plSendCheck() {
     if (!findModal(Mo::PluginMaker) || !g_ped.open) return;
-    if (!g_ped.codeMode) plSnapshot();
+    if (!g_ped.codeMode) plSnapshot(); // the code box has its own undo
     else if (!g_ped.codeErr.empty()) return;
     std::string json = plJson();
     if (g_ped.checked && json == g_ped.checkedJson) return;
@@ -55,7 +55,7 @@ static void save() {
     g_ped.sentText = g_ped.codeMode ? plCodeGet() : L"";
     Pkt packet = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
     packet.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson);
-    if (!g_ped.pid) return send(std::move(packet));
+    if (!g_ped.pid) return send(std::move(packet)); // new: nobody can have saved a newer version
     g_ped.heldSave = std::move(packet);
     plAskMine();
     g_ped.saving = true;
