@@ -55,7 +55,7 @@ static void keepSelectionFromSpace(HWND control, int slot, wchar_t typed) {
     if (slot != g_wrappedTo) return;
     if (typed > L' ') g_wrappedTo = -1;
     else if (typed == L' ' && !g_f[slot].password && isAllSelected(control))
-        SendMessageW(control, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
+        SendMessageW(control, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // the caret moves to the end
 }
 
 // ---- keys: each function returns true if the control must not get the key ----
@@ -134,7 +134,7 @@ static bool fieldChar(int slot, wchar_t c) {
     switch (c) {
     case 1: // Ctrl+A
     case L'\t':
-    case 27: return true;
+    case 27: return true; // Esc
     case L'\r':
     case L'\n': return slot == FIELD_COMPOSER ? !held(VK_SHIFT) : !g_f[slot].multiline;
     }

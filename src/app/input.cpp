@@ -47,7 +47,7 @@ static void mouseMove(HWND wnd, POINT p) {
 static void mouseLeave() {
     g_mainCtx.mouseInside = false;
     g_mainCtx.mouse = {-1, -1};
-    g_mainCtx.hover = -2;
+    g_mainCtx.hover = -2; // not known
     repaint();
 }
 
@@ -91,7 +91,7 @@ static void wheel(POINT p, int delta) {
     if (!delta) return;
     g_lastInputAt = preciseMs();
     if (g_crop.open) {
-        g_crop.zoom += delta / 120.0f * 0.15f;
+        g_crop.zoom += delta / 120.0f * 0.15f; // 120: one notch of the wheel
         cropClamp();
         repaint();
         return;
@@ -126,7 +126,7 @@ static HCURSOR cursorAt(POINT p) {
 static bool escapeKey() {
     if (g_selOn) {
         selClear();
-    } else if (g_mo.kind != Mo::None && g_mo.kind != Mo::VerifyServer) {
+    } else if (g_mo.kind != Mo::None && g_mo.kind != Mo::VerifyServer) { // that one must be answered
         escapeModal();
     } else if (g_streamFs) {
         g_streamFs = false;
@@ -206,23 +206,24 @@ static void shareShortcut() {
     else if (!g_voiceCanStream)
         toast(L"You can't share your screen here", L"You need the Video permission in this channel.", AMBER,
               Ic::Monitor, 3500);
-    else startStream(0, g_prefs.res, g_prefs.fps);
+    else startStream(0, g_prefs.res, g_prefs.fps); // 0: Screen 1
 }
 
 void onHotkey(int id, int vk) {
     if (capturePttKey(vk) || g_scr != Scr::Main) return; // so that a shortcut in use can be recorded again
     auto outside = [](const wchar_t* text, Ic icon) { toast(L"Not in a call", text, C.textMuted, icon, 2500); };
-    switch (id) { // 100 and the index of Prefs::bindVk
-    case 100:
+    enum { MUTE = 100, DEAFEN, SHARE, GAME_MODE }; // as applyHotkeys() numbers them
+    switch (id) {
+    case MUTE:
         if (hasCall()) toggleMute();
         else outside(L"Join a voice channel to use the mute shortcut.", Ic::MicOff);
         break;
-    case 101:
+    case DEAFEN:
         if (hasCall()) toggleDeaf();
         else outside(L"Join a voice channel to use the deafen shortcut.", Ic::HeadphoneOff);
         break;
-    case 102: shareShortcut(); break;
-    case 103: setGameMode(!g_prefs.game); break;
+    case SHARE: shareShortcut(); break;
+    case GAME_MODE: setGameMode(!g_prefs.game); break;
     }
     repaint();
 }
@@ -267,7 +268,7 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_MOUSEHWHEEL:
         ScreenToClient(wnd, &at);
-        taken = plWheel(at, -(short)HIWORD(wp), true);
+        taken = plWheel(at, -(short)HIWORD(wp), true); // true: sideways, as with Shift
         break;
     case WM_SETCURSOR:
         if ((HWND)wp != wnd || LOWORD(lp) != HTCLIENT) return {};

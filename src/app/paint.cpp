@@ -168,7 +168,7 @@ void paintAll(HDC dc) {
     g_scrollAreas.clear();
     g_tab.clear();
     g_animating = false;
-    g_backdrop.region = -1;
+    g_backdrop.region = -1; // none
     glideScroll();
     for (EditSlot& slot : g_f) slot.placed = false;
 

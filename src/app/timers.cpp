@@ -60,7 +60,7 @@ static void askForUserName() {
 static void plusChanged(bool active) {
     applyTheme(); // custom colours belong to Quor+
     themeChanged();
-    if (active || !g_me.plusUntil) return;
+    if (active || !g_me.plusUntil) return; // 0: it was another account's
     toast(L"Quor+ has ended", L"Your colours are back to normal. Watch 2 ads in Settings > Quor+ to get it again.",
           VIOLET, Ic::Gem, 9000);
 }

@@ -126,7 +126,7 @@ bool read(std::string account, Pkt& all) {
     if (!good) all = {};
     for (Rec& text : all.records) {
         std::string& kind = text["k"];
-        if (kind == "plugin" || kind == "card") continue;
+        if (kind == "plugin" || kind == "card") continue; // no files; "card": typed on a profile card
         bool whole = true;
         for (auto& [key, path] : text)
             if (key.starts_with("file")) whole &= restoreFile(account, path);

@@ -38,7 +38,8 @@
 #include "voice/share.h"
 
 bool g_exiting = false;
-static bool g_quitting = false; // the user wants to end the program, not only to hide its window
+constexpr WPARAM CLOSE_ENDING = 1; // wParam of WM_CLOSE, also sent by the platform layer: sets `ending` of onClose()
+static bool g_quitting = false;    // the user wants to end the program, not only to hide its window
 UINT g_wmShowMe = 0;
 WNDPROC g_editBase = nullptr;
 HICON g_icon = nullptr, g_iconSm = nullptr;
@@ -88,7 +89,7 @@ static bool asksBeforeQuitting() {
     else if (!g_prefs.keep && !unsentRecords().empty())
         loses = L"You don't stay signed in on this device, so anything you haven't sent will be lost.";
     if (!loses && !plWorkAtRisk()) return false;
-    const auto end = [] { plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, 1, 0); }); };
+    const auto end = [] { plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, CLOSE_ENDING, 0); }); };
     restoreWindow();
     loses ? confirmBox(L"Close Quorvel?", loses, L"Close", true, false, end) : end();
     return true;
@@ -97,7 +98,7 @@ static bool asksBeforeQuitting() {
 void quit(HWND wnd) {
     if (asksBeforeQuitting()) return;
     g_quitting = g_exiting = true;
-    SendMessageW(wnd, WM_CLOSE, 1, 0); // 1: `ending` of onClose()
+    SendMessageW(wnd, WM_CLOSE, CLOSE_ENDING, 0);
 }
 
 // The window is no longer visible: ends a microphone test, and makes a draft of a recording.
@@ -123,7 +124,7 @@ static void onClose(HWND wnd, bool ending) {
     closeOverlays(OV_ANCHORED | OV_TIP);
     onHidden();
     voiceStop(); // ends a voice message: a hidden window has no button for that
-    if (!g_inTray || !g_failedCloseAt) g_failedCloseAt = GetTickCount();
+    if (!g_inTray || !g_failedCloseAt) g_failedCloseAt = GetTickCount(); // not again for a double click
     trayAdd();
     if (g_myVoice) tellCallGoesOn();
     trimMemory();
@@ -246,7 +247,7 @@ static void onFieldChanged(int control) {
     switch (control) {
     case PL_CODE_ID: SetTimer(g_hwnd, TIMER_PLUGIN_CODE, 140, nullptr); return;
     case FIELD_ID + FIELD_REG_NAME:
-        g_unameOk = 0;
+        g_unameOk = 0; // not known
         g_unameMsg.clear();
         SetTimer(g_hwnd, TIMER_USERNAME, 450, nullptr);
         break;
@@ -274,7 +275,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     }
     switch (msg) {
     case WM_CREATE: onCreate(wnd); return 0;
-    case WM_CLOSE: wp == QV_CLOSE_QUITS ? quit(wnd) : onClose(wnd, wp == 1); return 0;
+    case WM_CLOSE: wp == QV_CLOSE_QUITS ? quit(wnd) : onClose(wnd, wp == CLOSE_ENDING); return 0;
     case WM_DESTROY: onDestroy(); return 0;
 
     case WM_MOVE:

@@ -85,7 +85,7 @@ void paintAbout(Column& col, const Guild& g) {
     col.y += px(12);
 
     auto line = [&](Ic glyph, COLORREF glyphColour, const std::wstring& text, COLORREF colour) {
-        if (glyph == Ic::None) badgeTile(USER_BADGES[2], col.x, col.y, px(18));
+        if (glyph == Ic::None) badgeTile(USER_BADGES[2], col.x, col.y, px(18)); // the badge of Quor+
         else icon(glyph, float(col.x), col.y + g_dpi, 16 * g_dpi, ink(glyphColour));
         txt(text, {col.x + px(24), col.y, col.right, col.y + px(18)}, F[FONT_SMALL], ink(colour));
         col.y += px(26);
@@ -134,7 +134,7 @@ void paintActions(Column& col, long long gid, Overlay* ov) {
             Ic::UserPlus);
         x += w + px(8);
     }
-    if (rights & Perm::ManageServer || myRoleOwner(gid) == 2)
+    if (rights & Perm::ManageServer || myRoleOwner(gid) == 2) // 2: the server is mine
         button(
             {x, col.y, x + w, bottom}, L"Settings", BtnKind::Neutral,
             [gid, ov] {

@@ -72,7 +72,7 @@ void paintMembersRow(int l, int r, int y, const Call& call) {
     else button({r - px(76), y, r - px(14), y + px(32)}, L"Join", BtnKind::Success, [cid] { selectChannel(cid); });
 }
 
-int paintCall(int l, int r, int y, const Call& call) {
+int paintCall(int l, int r, int y, const Call& call) { // returns the height
     const Channel& c = channelOf(call.cid);
     const Guild& g = guildOf(c.gid);
     int h = px(call.streamer ? 214 : 104);

@@ -28,7 +28,7 @@ std::string inviteCode(const std::string& argument) {
 void askAboutInvite(const std::string& code) {
     const unsigned FRESH_MS = 60000, ANSWER_MS = 10000;
     InvInfo& info = g_invites[code];
-    const unsigned pause = info.state == 2 ? FRESH_MS : info.state == 1 ? ANSWER_MS : 0;
+    const unsigned pause = info.state == 2 ? FRESH_MS : info.state == 1 ? ANSWER_MS : 0; // answered; requested; new
     if (g_net.state != NET_UP || (pause && GetTickCount() - info.at <= pause)) return;
     info.state = std::max(info.state, 1); // an old answer is shown until the new one comes
     info.at = GetTickCount();

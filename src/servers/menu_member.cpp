@@ -90,7 +90,7 @@ void roleRows(Rows& rows, long long gid, long long uid) {
         row.check = row.keepOpen = true;
         row.get = [=] { return holds(rid); };
         row.dotColour = role.color ? fromRgb(int(role.color)) : C.textMuted;
-        row.group = 1;
+        row.group = 1; // the roles scroll if they are many
         rows.push_back(row);
     }
 }
@@ -215,7 +215,7 @@ void memberMenu(long long gid, long long uid) {
     if (!me) {
         voiceRows(rows, uid);
         if (gid) moderationRows(rows, gid, uid);
-        if (gid && known && myRoleOwner(gid) == 2 && !memberOf(gid, uid).lk)
+        if (gid && known && myRoleOwner(gid) == 2 && !memberOf(gid, uid).lk) // mine, and the member is not banned
             rows.push_back(MI(L"Transfer ownership", Ic::Crown, [=] { askTransfer(gid, uid); }));
         blockAndReportRows(rows, uid);
     }

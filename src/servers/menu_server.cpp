@@ -102,7 +102,7 @@ void guildMenu(long long gid) {
     notices.checked = notifiesFrom(gid);
     rows.push_back(notices);
     rows.push_back(menuSeparator());
-    if (myRoleOwner(gid) == 2) {
+    if (myRoleOwner(gid) == 2) { // the server is mine
         rows.push_back(MI(
             L"Delete server", Ic::Trash2, [gid] { askDeleteServer(gid); }, true));
     } else {

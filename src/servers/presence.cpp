@@ -71,7 +71,7 @@ static unsigned g_wroteElsewhereAt = 0; // tick of a message from another device
 void wroteElsewhere() { g_wroteElsewhereAt = std::max(1u, unsigned(GetTickCount())); }
 
 void userAway(unsigned ms) {
-    constexpr unsigned AWAY = 600001, BACK = 30000;
+    constexpr unsigned AWAY = 600001, BACK = 30000; // ms without a key or movement
     // "idle" is set once per absence: if the user then chooses "online" on a phone, that stays.
     static bool idleWasSet = false;
     g_away = ms >= AWAY || (g_away && ms >= BACK);

@@ -26,7 +26,7 @@ std::set<long long> g_collapsed;
 namespace {
 
 const int COLUMN = 272, MARGIN = 12, USER_PANEL = 68, VOICE_PANEL = 64;
-const unsigned long long SELECTION_KEY = 0x850D3FF45BD6B82FULL;
+const unsigned long long SELECTION_KEY = 0x850D3FF45BD6B82FULL; // a second animation on the row's rectangle
 
 int left(int x) { return x + px(MARGIN); }
 int inner() { return px(COLUMN) - 2 * px(MARGIN); } // width between the margins

@@ -287,7 +287,7 @@ void returnToCall() {
 
 void leaveVoice() {
     if (!hasCall()) return;
-    const bool shown = g_myVoice;
+    const bool shown = g_myVoice; // not if I was only joining
     g_net.send(Pkt{"voice_leave", {}});
     if (g_net.state != NET_UP || g_callState == CONNECTION_LOST) g_leftOffline = g_myVoice;
     rememberOwnJt();

@@ -41,7 +41,7 @@ private:
         qv_talkWith(prefs.ptt ? int(prefs.pttkey) : 0);
         // The call doesn't hear the voice message that I record.
         const bool allowed = g_audio.forVoice && !prefs.mute && g_voiceSpeak && !g_vrec.running;
-        const bool open = allowed && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
+        const bool open = allowed && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000); // is pressed
         if (open && !wasOpen) openedAt = GetTickCount();
         wasOpen = open;
         // A frame that had to wait may have been recorded before I was unmuted.

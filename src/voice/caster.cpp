@@ -45,7 +45,7 @@ private:
 
     void encode(const Pixels& picture, int quality) {
         packet.s("d", encodeFrame(picture, quality)).s("w", picture.width).s("h", picture.height);
-        packet.s("c", "jpeg").s("k", 1);
+        packet.s("c", "jpeg").s("k", 1); // "k": a key frame, as every JPEG is
     }
 
     Pixels reduced(const Pixels& screen, int height) {

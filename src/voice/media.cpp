@@ -48,7 +48,7 @@ std::string oggOpus(const std::vector<std::string>& frames) {
     constexpr int LOOKAHEAD = 312; // delay of the encoder in samples
     // Version, channels, LOOKAHEAD, 48 kHz, no gain. Then the name of the program, and no other tags.
     const std::string head("OpusHead\1\1\x38\1\x80\xBB\0\0\0\0", 19), tags("OpusTags\7\0\0\0Quorvel\0\0\0", 23);
-    const uint32_t serial = GetTickCount() ^ 0x51554F52;
+    const uint32_t serial = GetTickCount() ^ 0x51554F52; // any number
     uint32_t sequence = 0;
     std::string out;
     oggPage(out, {head}, 2, 0, serial, sequence++); // 2 marks the first page, 4 the last one

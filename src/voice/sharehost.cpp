@@ -36,7 +36,7 @@ Speech speech() {
     return g_audio.talking ? Speech::SPEAKING : Speech::PAUSED;
 }
 
-Pkt lineReport() {
+Pkt lineReport() { // obey() in worker.cpp reads it
     Pkt p = Pkt("bl").s("n", g_net.queuedBytes.load());
     const int unacknowledged = queueDelay();
     const bool inSession = !g_udpv.carries();
@@ -61,7 +61,7 @@ void sendFrame(const Pkt& frame, size_t bytes) {
 void controlWorker(ShareHost& host) {
     pthread_setname_np(pthread_self(), "share control");
     int kbps = 0;
-    for (Pkt lastReport; host.running; Sleep(REPORT_EVERY_MS)) {
+    for (Pkt lastReport; host.running; Sleep(REPORT_EVERY_MS)) { // obey() in worker.cpp explains the commands
         if (host.keyWanted.exchange(false)) pipeWrite(host.toWorker, Pkt("key"));
         if (kbps != host.kbps) pipeWrite(host.toWorker, Pkt("rc").s("kbps", kbps = host.kbps));
         if (Pkt line = lineReport(); line.records != lastReport.records) pipeWrite(host.toWorker, lastReport = line);

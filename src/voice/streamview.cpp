@@ -19,7 +19,7 @@ float controlsShown(const RECT& bar) {
     static unsigned last = GetTickCount();
     static float shown = 0;
     unsigned now = GetTickCount();
-    float step = std::min((now - last) / 1000.0f, 0.1f) * 6;
+    float step = std::min((now - last) / 1000.0f, 0.1f) * 6; // takes a sixth of a second
     last = now;
     bool over = hovered(bar);
     if (over) g_fsMoveAt = now;

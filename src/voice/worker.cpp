@@ -21,8 +21,8 @@ static bool obey(const Pkt& command) {
 }
 
 void runWorkerMode(const std::vector<std::string>& args) {
-    constexpr UINT PROBED = 3; // the only result of the encoder test
-    if (args.size() < 9) return;
+    constexpr UINT PROBED = 3;   // the only result of the encoder test
+    if (args.size() < 9) return; // the program, an option and seven numbers
     if (args[1] == "--probe-share") ExitProcess(PROBED);
     if (args[1] != "--share-worker") return;
     // The area's left, top, right and bottom; height of the picture; frames per second; the encoder, always JPEG; and,

@@ -26,7 +26,7 @@
 // ---- the greeting ----
 
 static void onHello(const Pkt& p) {
-    if (!p.g("lxa").empty()) g_lxa = W(p.g("lxa"));
+    if (!p.g("lxa").empty()) g_lxa = W(p.g("lxa")); // this and the next: paragraphs of the terms on ads
     if (!p.g("lxw").empty()) g_lxw = W(p.g("lxw"));
     if (HWND terms = g_f[FIELD_TERMS].hwnd) SetWindowTextW(terms, legalText(W(p.g("op"))).c_str());
     g_net.svAckOn = p.g("sack") == "1";
@@ -52,7 +52,7 @@ static void onCaptcha(const Pkt& p) {
 
 static void onNameCheck(const Pkt& p) {
     if (p.g("username") != trim(fstr(FIELD_REG_NAME))) return; // the user has typed on
-    g_unameOk = p.g("ok") == "1" ? 1 : 2;
+    g_unameOk = p.g("ok") == "1" ? 1 : 2;                      // free or taken
     g_unameMsg = W(p.g("msg"));
     repaint();
 }
@@ -82,7 +82,7 @@ static void onCodeSent(const Pkt& p) {
         g_formInfo = L"We sent a new code to " + W(g_verifyEmail) + L".";
     } else if (ctx == "reset") {
         g_forgotEmail = p.g("email");
-        g_forgotStage = 1;
+        g_forgotStage = 1; // asks for the code and a new password
         clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2});
         g_formErr.clear();
         g_formInfo = L"If " + W(g_forgotEmail) + L" belongs to an account, a code is on its way. Check spam too.";
@@ -123,7 +123,7 @@ static void onAuthOk(const Pkt& p) {
     g_me.banner = (int)toI(p.g("banner"));
     g_me.created = toI(p.g("created"));
     g_guildOrder = csvToIds(p.g("gorder"));
-    g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn"));
+    g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn")); // I have only accepted older ones
     if (!p.g("token").empty()) {
         g_token = p.g("token");
         g_prefs.keep ? keepSignIn() : forgetSignIn(); // what is stored may be another account's
@@ -146,7 +146,7 @@ static long long fromNow(long long seconds) {
 
 static void announceMaintenance() {
     g_mt.dismissed = false;
-    g_mt.warned = 99;
+    g_mt.warned = 99; // no countdown notice yet
     std::wstring text = L"Quorvel won't be available for a while from then.";
     if (!g_mt.title.empty()) text += L" " + g_mt.title;
     toast(L"Maintenance " + fmtWhen(g_mt.startsAt), text, AMBER, Ic::Wrench, 9000);

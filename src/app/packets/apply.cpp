@@ -81,7 +81,7 @@ static void applyGuild(const Rec& rec) {
     g.created = num(rec, "created");
     g.boosted = flag(rec, "boosted");
     g.boosts = (int)num(rec, "boosts");
-    g.crown = rg(rec, "crown") != "0";
+    g.crown = rg(rec, "crown") != "0"; // shown if the record leaves it out
     g.locked = flag(rec, "locked");
     g.breason = rg(rec, "breason");
     g.bby = rg(rec, "bby");
@@ -226,7 +226,7 @@ static void applyVoice(const Rec& rec) {
 
     bool streams = false;
     if (cid) {
-        if (uid == g_me.id) endRing(cid);
+        if (uid == g_me.id) endRing(cid); // I have answered, perhaps on another device
         VoiceState& v = g_voice[uid];
         v.cid = cid;
         v.mute = flag(rec, "mute");
@@ -257,7 +257,7 @@ static void applyVoice(const Rec& rec) {
 
 void applyRec(const Rec& rec) {
     std::string kind = rg(rec, "k");
-    if (kind != "u") g_recordsRev++;
+    if (kind != "u") g_recordsRev++; // applyUser() leaves out changes of presence
     if (kind == "g") applyGuild(rec);
     if (kind == "c") applyChannel(rec);
     if (kind == "u") applyUser(rec);
@@ -298,7 +298,7 @@ static void removeGuild(long long gid) {
 
 void removeRecord(const Rec& rec) {
     g_recordsRev++;
-    std::string kind = rg(rec, "k");
+    std::string kind = rg(rec, "k"); // as in applyRec()
     if (kind == "c") forgetChannel(num(rec, "cid"));
     if (kind == "g") removeGuild(num(rec, "gid"));
     if (kind == "f") {

@@ -147,7 +147,7 @@ void resumeRequests() {
     resumePanels();
     reloadServerList();
     for (auto& [code, invite] : g_invites)
-        if (invite.state == 1) invite.state = 0; // its card asks again in its next frame
+        if (invite.state == 1) invite.state = 0; // not answered: its card asks again in its next frame
     g_dmProfileAsked.clear();
     dialogsGotRecords();
     plResume();

@@ -62,7 +62,7 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
     // An animation that is too large for the memory comes as a still picture: then the small animation is better.
     if (fullSize) dl.full = still && dl.image->GetFrameCount() > 1 ? dl.image : whole;
     dl.state = DL_READY;
-    if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
+    if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0; // fades in over its placeholder
     dl.bytesFreed = still && (dl.icon || picture.bytes.size() > KEPT_BYTES);
     if (!dl.bytesFreed) dl.bytes = std::move(picture.bytes);
 }
@@ -71,7 +71,7 @@ static void decode(const std::string& fid, Dl& dl) {
     static unsigned count = 0;
     unsigned number = dl.decodingJob = ++count;
     qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? ICON_SIDE : MOVING_SIDE)};
-    if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)};
+    if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)}; // 0: as large as possible
     const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // avatars are small enough to be kept
     makeRoomForPictures();
     decodePicture(std::exchange(dl.bytes, {}), side, shown, [fid, number](Decoded& picture) {
@@ -91,7 +91,7 @@ static void complete(const std::string& fid, Dl& dl) {
     dl.lastUse = GetTickCount();
     if (fid == g_voicePlayWhenReady) {
         g_voicePlayWhenReady.clear();
-        voicePlay(fid, -1);
+        voicePlay(fid, -1); // -1: starts or continues
     }
     repaint();
 }

@@ -21,7 +21,7 @@ static void screenFrame(Pkt& p) {
     std::string data;
     if (!p.records.empty())
         if (auto d = p.records[0].find("d"); d != p.records[0].end()) data = std::move(d->second);
-    if (g_net.svAckOn) {
+    if (g_net.svAckOn) { // acknowledges all bytes that have come so far
         long long total = g_net.svRecvBytes += (long long)data.size();
         g_net.send(Pkt{"sack", {}}.s("n", total));
     }

@@ -125,7 +125,7 @@ static bool inUse(const Msg& m) {
 
 // Frees the oldest messages of the open channel if they have not been visible for a while.
 static void trimOpenChannel(ChanState& chan, bool aggressive, uint32_t now) {
-    const size_t FEW = 20;
+    const size_t FEW = 20; // fewer are not worth a cut
     const uint32_t age = aggressive ? 0 : FRESH_MS;
     auto stale = [&](const Msg& m) { return !inUse(m) && now - m.seenTick > age; };
     size_t old = size_t(std::ranges::find_if_not(chan.msgs, stale) - chan.msgs.begin()), most = beyondView(chan);
@@ -182,5 +182,5 @@ void memoryCleanup(bool aggressive) {
         for (const auto& clean : qv_cacheCleaners()) clean();
         InvalidateRect(nullptr, nullptr, FALSE); // so that everything is there when the user comes back
     }
-    SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));
+    SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1)); // gives unused memory back
 }

@@ -103,7 +103,7 @@ static void onMsgDel(const Pkt& p) {
         std::erase_if(*list, [mid](const Msg& m) { return m.mid == mid; });
         for (Msg& m : *list) {
             if (m.reply != mid) continue;
-            m.rd = true;
+            m.rd = true; // the answered message has been deleted
             m.ru = 0;
         }
     }
@@ -116,8 +116,8 @@ static void onMsgDel(const Pkt& p) {
 static void onHistory(const Pkt& p) {
     const long long cid = toI(p.g("cid")), before = toI(request().g("before"));
     ChanState& chan = g_chan[cid];
-    if (before && !chan.loaded) return; // the user has jumped to the newest messages since
-    std::vector<Msg> page = parseMsgs(p.records, 1);
+    if (before && !chan.loaded) return;              // the user has jumped to the newest messages since
+    std::vector<Msg> page = parseMsgs(p.records, 1); // record 0 has the fields of the packet
     const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be requested forever
     const bool more = older && p.g("more") == "1", first = !chan.loaded;
     const bool jump = bringsJump(cid, before, page);
@@ -169,14 +169,14 @@ void historyRefused(long long cid) {
 
 static void onPins(const Pkt& p) {
     if (toI(p.g("cid")) != g_pinsCid) return;
-    g_pins = parseMsgs(p.records, 1);
+    g_pins = parseMsgs(p.records, 1); // record 0 has the fields of the packet
     g_pinsLoaded = true;
     invalidateCards();
 }
 
 static void onSearch(const Pkt& p) {
     if (toI(p.g("cid")) != g_searchCid || p.g("q") != g_searchQ) return;
-    g_searchRes = parseMsgs(p.records, 1);
+    g_searchRes = parseMsgs(p.records, 1); // record 0 has the fields of the packet
     g_searchMore = p.g("more") == "1";
     g_searchLoaded = true;
     invalidateCards();

@@ -58,7 +58,7 @@ static void onModNotice(const Pkt& p) {
 // Tells the question that is open if it needs a security code, and if the service has e-mailed one.
 static void onActionCode(const std::string& mode) {
     if (ModalState* question = askingDialog(); question && question->kind == Mo::Confirm) {
-        question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
+        question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0; // 0: needs one, but none was e-mailed
     }
     if (mode == "email") toast(L"Code sent", L"Check your email for a 6-digit code.", GREEN, Ic::Mail, 3500);
     repaint();

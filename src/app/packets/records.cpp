@@ -57,8 +57,8 @@ static void onGuild(const Pkt& p) {
         if (channel.gid == gid && channel.kind != CH_DM) old.insert(cid);
     for (size_t i = 1; i < p.records.size(); i++) {
         const Rec& rec = p.records[i];
-        if (rg(rec, "k") == "c") now.insert(toI(rg(rec, "cid")));
-        if (rg(rec, "k") == "v") talking.insert(toI(rg(rec, "uid")));
+        if (rg(rec, "k") == "c") now.insert(toI(rg(rec, "cid")));     // a channel
+        if (rg(rec, "k") == "v") talking.insert(toI(rg(rec, "uid"))); // a voice state
     }
 
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });

@@ -192,7 +192,7 @@ static void okNewPassword(const Pkt&, const std::wstring& text) {
     // The sign-in form still holds the password that did not work.
     clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2});
     if (!typedSince()) clearFields({FIELD_LOGIN_PASSWORD});
-    g_forgotStage = 0;
+    g_forgotStage = 0; // asks for the address
     if (askedHere()) goScreen(Scr::SignIn);
     g_formInfo = text;
 }
@@ -243,7 +243,7 @@ static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
 static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(text, L"again"); }
 static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
 
-static void noResume(const Pkt& p, const std::wstring&) { sessionEnded(W(p.g("msg"))); }
+static void noResume(const Pkt& p, const std::wstring&) { sessionEnded(W(p.g("msg"))); } // may be empty
 
 // Maintenance refuses every request, without naming it. What is open is asked for again after the next sign-in.
 static void noMaintenance(const Pkt&, const std::wstring&) {
@@ -357,7 +357,7 @@ static void notInVoice(const Pkt&) {
 }
 
 static void noDm(const Pkt&) {
-    const long long cid = -toI(request().g("uid"));
+    const long long cid = -toI(request().g("uid")); // as long as the conversation has no id of its own
     if (!g_channels.count(cid)) return;
     g_chan[cid] = {.loaded = true, .refused = true};
     sawNoPage(cid);
