@@ -183,7 +183,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         closeOverlays(OV_ANCHORED);
         break;
     case WM_CONTEXTMENU:
-        if (slot != FIELD_TERMS) {
+        if (slot != FIELD_TERMS) { // read-only: nothing to cut or paste
             POINT at;
             GetCursorPos(&at);
             composer ? composerMenu(wnd, at) : openMenu(editRows(wnd, g_f[slot].password), at);

@@ -97,7 +97,7 @@ static std::function<bool()> untilNextNotice(unsigned notice) {
 
 static void tellMicrophoneTrouble(DeviceTrouble trouble) {
     const auto holds = untilNextNotice(NOTICE_NO_MICROPHONE);
-    if (trouble == DEVICE_BACK) return;
+    if (trouble == DEVICE_BACK) return; // the notice that it is missing disappears
     if (trouble == DEVICE_REPLACED) {
         toast(L"Microphone disconnected", L"Your default microphone has taken over.", AMBER, Ic::Mic, 6000, holds);
     } else if (trouble == DEVICE_ENDED_RECORDING) {
@@ -118,7 +118,7 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
 static void tellSpeakerTrouble(DeviceTrouble trouble) {
     const bool listening = g_myVoice || g_mo.kind == Mo::Settings;
     const auto holds = untilNextNotice(NOTICE_NO_SPEAKERS);
-    if (trouble == DEVICE_BACK) return;
+    if (trouble == DEVICE_BACK) return; // the notice that it is missing disappears
     if (trouble == DEVICE_REPLACED)
         toast(L"Speakers disconnected", L"Your default speakers have taken over.", AMBER, Ic::Volume1, 6000, holds);
     else if (listening)

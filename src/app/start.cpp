@@ -91,7 +91,6 @@ static void chooseFaces() {
     }
 }
 
-// The icon: a ring on a tile of the accent colour.
 static HICON drawIcon() {
     constexpr float SIDE = 64, RING = 0.48f * SIDE, EDGE = (SIDE - RING) / 2;
     Gdiplus::Bitmap picture((int)SIDE, (int)SIDE, Gdiplus::PixelFormat32bppARGB);

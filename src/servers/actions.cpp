@@ -23,7 +23,7 @@ std::map<long long, std::wstring> g_cardTexts;
 
 bool onlineOrToast() {
     if (g_net.answers()) return true;
-    if (!g_net.hold) g_net.retryNow(); // the network may be back long before the next automatic attempt
+    if (!g_net.hold) g_net.retryNow(); // hold: the user distrusts the server. Else the network may be back
     toast(L"Not sent", RECONNECTING, AMBER, Ic::Info, 4500);
     return false;
 }
@@ -157,5 +157,5 @@ void changeRole(long long gid, long long uid, long long rid, bool on) {
         Pkt roles = latest(stored());
         sendWhole(stored, roles.s("rids", withId(roles.g("rids"), rid, on)));
     };
-    uid == g_me.id && !on ? confirmLosingRights(gid, rid, 0, change) : change();
+    uid == g_me.id && !on ? confirmLosingRights(gid, rid, 0, change) : change(); // 0: the role gives me none then
 }

@@ -41,7 +41,7 @@ public:
     const std::vector<Group>& inGroups() {
         const auto& people = list.now();
         const auto before = std::exchange(version, list.version());
-        if (before == version) return groups;
+        if (before == version) return groups; // nothing has changed
         auto from = people.begin();
         for (size_t i = 0; i < groups.size(); i++) {
             const auto to = std::lower_bound(from, people.end(), PeopleInOrder::Entry(leading(i + 1), LLONG_MIN));

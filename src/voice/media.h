@@ -1,5 +1,4 @@
-// Writes Opus packets into an Ogg file.
-// Called by the recorder of voice messages. Any thread.
+// Writes Opus packets into an Ogg file. Called by the recorder of voice messages. Any thread.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -19,7 +19,7 @@ void ringButton(RECT r, Ic id, COLORREF colour, const wchar_t* label, Action onC
 void paintRingPanel() {
     const Unasked call(g_ringTick);
     blendRect({0, 0, g_W, g_H}, RING_SHADE, RING_SHADE_ALPHA);
-    hit({0, 0, g_W, g_H});
+    hit({0, 0, g_W, g_H}); // what lies below doesn't react
 
     float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - g_ringTick) / 280.0f);
     RECT panel = ringPanel();

@@ -138,7 +138,7 @@ bool paintStreamFullscreen(RECT area) {
     }
     paintPicture(g_watching, area);
     int cx = (area.left + area.right) / 2;
-    hit(area);
+    hit(area); // what lies below doesn't react
 
     RECT bar{cx - px(205), area.bottom - px(96), cx - px(205) + px(410), area.bottom - px(96) + px(76)};
     float shown = controlsShown(bar);

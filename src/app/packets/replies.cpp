@@ -61,7 +61,7 @@ static void showInSettings(const std::wstring& text, bool bad) {
     g_settingsMsgBad = bad;
 }
 
-// True if the field still has the text that was sent, not one that was typed since.
+// True if the field still has the text that was sent, not one typed since. Also true if the request isn't known.
 static bool holdsSent(int slot, const char* key) {
     const std::string sent = request().g(key);
     return request().type.empty() || fstr(slot) == sent || trim(fstr(slot)) == sent || nameIn(slot) == sent ||
@@ -123,8 +123,7 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
     showInSettings(text, false);
 }
 
-// True if the new server or channel should be opened, because the user still waits for it. Otherwise a notice says that
-// it is in the list.
+// True if the user still waits for the new server or channel: open it. Otherwise a notice says that it is in the list.
 static bool opensNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
     const bool waits = userStillWaits();
     closeAskingDialog(dialog);
@@ -406,7 +405,6 @@ static void onOk(const Pkt& p, const std::wstring& text) {
     repaint();
 }
 
-// Shows the error where the request was made.
 static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
     ModalState* dialog = askingDialog();

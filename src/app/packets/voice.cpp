@@ -31,7 +31,8 @@ static void onVoiceOk(const Pkt& p) {
     if (!enterRoom(cid)) return;
     for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]); // record 0 has the packet's own fields
     const VoiceState me = voiceOf(g_me.id);
-    setCallRights(p.g("speak") == "1", p.g("stream") != "0"); // immediately, because the microphone may be open already
+    // Immediately, because the microphone may be open already. If `stream` is missing, I may share my screen.
+    setCallRights(p.g("speak") == "1", p.g("stream") != "0");
     if (me.cid == cid && (me.mute != g_prefs.mute || me.deaf != g_prefs.deaf)) sendVoiceState(); // switched meanwhile
 
     g_audio.clearSpeakers();

@@ -1,5 +1,4 @@
-// Makes the interface sounds: short tunes of sine tones.
-// Called by the sound engine once for each sound. Any thread.
+// Makes the interface sounds: short tunes of sine tones. Called by the sound engine once for each sound. Any thread.
 #pragma once
 #include "voice/sound/format.h"
 
