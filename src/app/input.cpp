@@ -121,7 +121,7 @@ static HCURSOR cursorAt(POINT p) {
     return LoadCursorW(nullptr, shape);
 }
 
-// ---- keys ----
+// ---- keys: each function returns true if it has used the key ----
 
 static bool escapeKey() {
     if (g_selOn) {

@@ -46,7 +46,7 @@ void glideScroll() {
     }
 }
 
-int paintConnectionBanner() {
+int paintConnectionBanner() { // returns its height
     if (g_net.answers()) return 0;
     RECT strip{0, 0, g_W, px(BANNER_H)};
     fillRect(strip, soft(C.bg, AMBER, 0.18f));

@@ -18,7 +18,7 @@ void leaveBanned(long long gid) {
                    L"Leave server", true, Pkt("guild_leave").s("gid", gid));
 }
 
-// Writes one line after the other, each across the card.
+// Writes one line after the other, each across the card. `advance` is the distance to the next line.
 struct Lines {
     int left, right, y;
     void line(const std::wstring& text, int height, HFONT font, COLORREF colour, int advance) {

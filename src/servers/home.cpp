@@ -173,7 +173,7 @@ void paintMessageRequests(const RECT& home, int x, int y, int w) {
     txt(about, {x, y + px(30), x + w, y + px(30) + aboutH}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK);
     People requests;
     for (auto& [cid, c] : g_channels)
-        if (c.kind == CH_DM && c.req == 1 && !c.hidden) requests.push_back(cid);
+        if (c.kind == CH_DM && c.req == 1 && !c.hidden) requests.push_back(cid); // 1: not accepted yet
     std::stable_sort(requests.begin(), requests.end(),
                      [](long long a, long long b) { return channelOf(a).last > channelOf(b).last; });
     y += px(50) + aboutH;

@@ -62,7 +62,7 @@ private:
     std::vector<long long> makeGroups() {
         groups.clear();
         byRole.clear();
-        for (long long rid : guildRoles(gid, false)) {
+        for (long long rid : guildRoles(gid, false)) { // without the role that everybody has
             if (!roleOf(rid).hoist) continue;
             byRole[rid] = groups.size();
             groups.push_back({W(roleOf(rid).name), {}, false, rid});
@@ -157,7 +157,7 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
         voicePerson({x + px(8), ry, x + w - px(8), ry + px(28)}, uid, gid);
         ry += px(30);
     }
-    return card.bottom + px(10);
+    return card.bottom + px(10); // where the next part begins
 }
 
 // ---- members ----

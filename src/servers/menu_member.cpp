@@ -73,7 +73,7 @@ void soundRows(Rows& rows, long long uid) {
 // ---- roles ----
 
 void roleRows(Rows& rows, long long gid, long long uid) {
-    auto roles = guildRoles(gid, false);
+    auto roles = guildRoles(gid, false); // without the role that everybody has
     const long long rank = topPosOf(gid, g_me.id);
     std::erase_if(roles, [rank](long long rid) { return roleOf(rid).pos >= rank; });
     if (roles.empty()) return;

@@ -53,7 +53,7 @@ void selectChannel(long long cid) {
     if (kind != CH_VOICE) return show(cid);
     leaveOtherCall(cid, [cid] {
         show(cid);
-        joinVoice(cid, true);
+        joinVoice(cid, true); // true: leaveOtherCall() has asked
     });
 }
 

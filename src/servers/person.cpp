@@ -41,7 +41,7 @@ bool needName(long long uid) {
 
 // ---- the name ----
 
-static int ownerTag(int x, int y) {
+static int ownerTag(int x, int y) { // returns its width
     int w = textSize(F[FONT_CHIP], L"Owner") + px(30);
     RECT tag{x, y + px(3), x + w, y + px(23)};
     COLORREF ground = soft(C.raised, GOLD, 0.16f), colour = ink(GOLD, ground);

@@ -199,7 +199,7 @@ RowList homeRows(int x) {
     std::vector<long long> conversations;
     for (auto& [cid, c] : g_channels) {
         if (c.kind != CH_DM) continue;
-        if (c.req == 1) requests += !c.hidden;
+        if (c.req == 1) requests += !c.hidden; // 1: not accepted yet
         else if (!c.hidden || cid == g_selChan) conversations.push_back(cid);
     }
     std::sort(conversations.begin(), conversations.end(), [](long long a, long long b) {

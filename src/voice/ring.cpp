@@ -125,7 +125,7 @@ void answerCall(long long cid) {
         g_selGuild = 0; // there may be no record of the conversation yet
         if (cid != g_selChan) letEditsWait(cid);
         selectChannel(cid);
-        joinVoice(cid, true);
+        joinVoice(cid, true); // true: leaveOtherCall() has asked
     });
     reviewRing();
 }

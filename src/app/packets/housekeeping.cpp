@@ -156,7 +156,7 @@ void trimLongLists() {
     for (auto& [cid, chan] : g_chan) {
         const bool open = cid == g_selChan;
         if (chan.msgs.size() <= (open ? LONG_LIST : 2 * KEPT_MESSAGES) || historyOutstanding(chan)) continue;
-        if (open && showsNewest(cid)) trimOpenChannel(chan, true, now);
+        if (open && showsNewest(cid)) trimOpenChannel(chan, true, now); // true: also what was just visible
         else if (!open && now - chan.shownAt >= FRESH_MS) trimClosedChannel(chan);
     }
 }

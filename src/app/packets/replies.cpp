@@ -163,7 +163,7 @@ static void okDm(const Pkt& p) {
     }
     const bool calls = request().g("call") == "1" && askedHere();
     if (!calls || g_selChan != (named ? named : conversationWith(asked))) return;
-    if (!cameLate()) return joinVoice(g_selChan, true);
+    if (!cameLate()) return joinVoice(g_selChan, true);                 // true: leaveOtherCall() has asked
     const bool again = g_selChan == g_myVoice || entersCall(g_selChan); // the user has pressed the button again
     if (!again) toastErr(L"The call didn't go through. Please try again.");
 }
