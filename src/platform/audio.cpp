@@ -274,7 +274,7 @@ static std::vector<std::string> namesOfLibrary(bool capture) {
 
 size_t qv::soundDeviceNumber(std::wstring_view name) {
     const size_t at = name.rfind(L" (");
-    if (at == name.npos || !name.ends_with(L')') || name.size() == at + 3) return name.npos;
+    if (at == name.npos || !name.ends_with(L')') || name.size() == at + 3) return name.npos; // " ()" has no number
     return name.find_first_not_of(L"0123456789", at + 2) == name.size() - 1 ? at : name.npos;
 }
 

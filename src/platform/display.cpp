@@ -47,7 +47,7 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     const RECT area{number(0), number(1), number(0) + number(2), number(1) + number(3)};
     // The desktop names one area for all monitors, so a panel on one of them cuts off a strip of others, too. An edge
     // counts only for the monitor where that strip is the narrowest, and only if it is as narrow as a panel.
-    const auto cut = [&](LONG RECT::*edge, int inward) {
+    const auto cut = [&](LONG RECT::*edge, int inward) { // inward: 1 if that is right or down, else -1
         const auto strip = [&](const RECT& r) { return inward * (area.*edge - r.*edge); };
         const LONG its = strip(monitor);
         const auto isNearer = [&](const RECT& r) { return strip(r) >= 0 && strip(r) < its; };
@@ -163,7 +163,7 @@ int qv::refreshRate(HWND w) {
         if (!its) continue;
         const RECT place{its->x, its->y, its->x + int(its->width), its->y + int(its->height)};
         for (const XRRModeInfo* mode = all->modes; mode < all->modes + all->nmode; mode++) {
-            const float pixels = float(mode->hTotal) * float(mode->vTotal);
+            const float pixels = float(mode->hTotal) * float(mode->vTotal); // of a frame, with the invisible margin
             if (mode->id == its->mode && PtInRect(&place, middle) && pixels > 0 && float(mode->dotClock) > pixels)
                 rate = qv_nearest(float(mode->dotClock) / pixels);
         }

@@ -78,7 +78,7 @@ Graphics::~Graphics() {
         image->drawers--;
         image->changes++;
     } else {
-        for (int level = 0; level <= saveDepth; level++) cairo_restore(cr);
+        for (int level = 0; level <= saveDepth; level++) cairo_restore(cr); // 0: saved by the constructor
     }
     cairo_destroy(cr);
 }

@@ -111,7 +111,7 @@ Status Image::RotateFlip(RotateFlipType type) {
     if (!turned) return Ok;
     cairo_surface_flush(surface);
     const auto placeOf = [=](int x, int y) {
-        const int toX[] = {x, h - 1 - y, w - 1 - x, y}, toY[] = {y, x, h - 1 - y, w - 1 - x};
+        const int toX[] = {x, h - 1 - y, w - 1 - x, y}, toY[] = {y, x, h - 1 - y, w - 1 - x}; // by `type`
         return ptrdiff_t(toY[type]) * width + toX[type];
     };
     const ptrdiff_t step = placeOf(1, 0) - placeOf(0, 0); // between the new places of neighbours in a row

@@ -48,7 +48,7 @@ static std::string linesBelow(IBusText* text) {
     std::string lines(ibus_text_get_length(text), 0);
     IBusAttrList* all = ibus_text_get_attributes(text);
     for (guint i = 0; IBusAttribute* a = all ? ibus_attr_list_get(all, i) : nullptr; i++) {
-        const guint own = a->type == IBUS_ATTR_TYPE_UNDERLINE ? std::min(a->value, 3u) : 0;
+        const guint own = a->type == IBUS_ATTR_TYPE_UNDERLINE ? std::min(a->value, 3u) : 0; // 2: two lines
         const char line = a->type == IBUS_ATTR_TYPE_BACKGROUND ? 3 : char(own);
         for (size_t at = a->start_index; at < std::min<size_t>(a->end_index, lines.size()); at++)
             lines[at] = std::max(lines[at], line);

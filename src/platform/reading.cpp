@@ -78,8 +78,8 @@ EditWord qv_wordAt(const std::wstring& text, const PangoLogAttr* attrs, int at) 
     const bool start = attrs[at].is_word_start, end = attrs[at].is_word_end;
     // Where a word ends and a letter follows, the next word begins, even if pango doesn't mark it.
     EditWord word = {(start || end) && letter && !joins(at - 1), end && !joins(at)};
-    if (joins(at)) word.begins = !joins(at - 1) && !end;
-    if (joins(at - 1)) word.ends = !joins(at) && !letter;
+    if (joins(at)) word.begins = !joins(at - 1) && !end;  // "_" begins a word, unless it continues one
+    if (joins(at - 1)) word.ends = !joins(at) && !letter; // after "_" the word ends, unless a letter follows
     if (!attrs[at].is_cursor_position) return word;
     int before = at - 1;
     while (before > 0 && !attrs[before].is_cursor_position) before--;

@@ -130,7 +130,7 @@ cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double 
         }
     }
     bool shrinks = isShrunk(w, h, toW, toH);
-    if (!shrinks && !kept) return nullptr;
+    if (!shrinks && !kept) return nullptr; // drawing directly does the same as stretch()
     cairo_surface_t* scaled = qv_newPicture(toW, toH);
     if (!scaled) return nullptr;
     (shrinks ? shrink : stretch)(image.surface, {x, y, w, h}, scaled, toW, toH);

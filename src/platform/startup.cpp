@@ -104,7 +104,7 @@ static float interfaceScale() {
     const auto sensible = [](double scale) { return scale >= 0.5 && scale <= 4; };
     const char* asked = getenv("QUORVEL_SCALE");
     double scale = asked ? strtod(asked, nullptr) : 0;
-    if (!sensible(scale)) scale = desktopDpi() / 96;
+    if (!sensible(scale)) scale = desktopDpi() / 96; // 96 dots per inch are scale 1
     return sensible(scale) ? float(scale) : 1;
 }
 

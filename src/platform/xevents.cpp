@@ -119,10 +119,10 @@ static Taken composes(KeySym symbol, std::string& text) {
     if (status == XKB_COMPOSE_COMPOSING) return g_accents.push_back(symbol), ALL;
     const std::vector<KeySym> before = std::exchange(g_accents, {});
     if (status == XKB_COMPOSE_COMPOSED) return before.empty() ? ITS_TEXT : ALL; // an Arabic key writes two letters
-    // The key doesn't fit the accent. Backspace deletes just that.
+    // The key doesn't fit the accent or the Compose key (XK_Multi_key) before it. Backspace deletes just that.
     if (symbol == XK_BackSpace) return ALL;
     if (before[0] == XK_Multi_key) return symbol >> 8 == 0xFF ? NOTHING : ALL; // Enter, arrows and shortcuts still work
-    for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules);
+    for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules); // ^ and a blank is ^
     return composes(symbol, text); // it may be the next accent
 }
 
