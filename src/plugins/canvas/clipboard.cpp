@@ -51,7 +51,7 @@ std::set<std::string> declaredIn(const std::string& text, const std::string& key
     std::set<std::string> names;
     for (std::string line : splitOn(text, '\n')) {
         std::ranges::replace_if(
-            line, [](char c) { return c == '{' || c == '"'; }, ' ');
+            line, [](char c) { return c == '{' || c == '"'; }, ' '); // both end a name
         std::istringstream words(line);
         std::string first, type, name;
         if (words >> first && first == keyword && (keyword != "setting" || words >> type) && words >> name)

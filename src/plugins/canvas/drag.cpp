@@ -56,7 +56,7 @@ PlNode plDragged(const DragState& drag) {
         if (node.kind == "on") return node;
         stack.body.push_back(std::move(node));
     } else if (const PlNode* first = plAt(g_plDragPath)) {
-        if (g_plDragPath.size() == 1) return *first;
+        if (g_plDragPath.size() == 1) return *first; // an event
         const std::vector<PlNode>& list = *plListOf(g_plDragPath);
         stack.body.assign(first, g_plDragOne ? first + 1 : list.data() + list.size());
     }

@@ -9,7 +9,7 @@
 #include "ui/window.h"
 
 using Segs = std::vector<PlSeg>;
-using Wordings = std::map<std::string, const char*>;
+using Wordings = std::map<std::string, const char*>; // their signs, such as = and #, are explained above eventWording()
 
 // ---- boxes ----
 

@@ -256,7 +256,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
         if (!isWithdrawn()) g_ped.published = !g_ped.published; // until the new list of my plugins comes
         plAskMine();
     } else if (ctx == "pl_delete") {
-        if (g_plDeleteOf == g_plResets) {
+        if (g_plDeleteOf == g_plResets) { // the deleted plugin is still open
             std::erase_if(g_plMine, isOpenInMaker);
             plShowStartScreen();
         }
