@@ -43,10 +43,10 @@ void imageViewer(RECT window) {
     int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
     if (att.w > 0 && att.h > 0) w = att.w, h = att.h; // the original's size, even if only a smaller copy is loaded
     if (standsOtherwise(att, picture)) std::swap(w, h);
-    float wide = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // leaves room for the close button
-    float room = std::min({1.0f, wide / w, (window.bottom - px(130)) / float(h)});
-    w = std::max(1, int(w * room));
-    h = std::max(1, int(h * room));
+    float mostW = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // leaves room for the close button
+    float scale = std::min({1.0f, mostW / w, (window.bottom - px(130)) / float(h)});
+    w = std::max(1, int(w * scale));
+    h = std::max(1, int(h * scale));
     int x = (window.right - w) / 2, y = (window.bottom - px(60) - h) / 2;
     RECT r{x, y, x + w, y + h};
     hit(r); // a click on the picture doesn't close the viewer
@@ -59,9 +59,9 @@ void imageViewer(RECT window) {
 
     closeRound(window);
     if (att.fid.empty()) return; // its message was deleted, or isn't loaded
-    int by = window.bottom - px(58), bw = px(132), end = window.right / 2 + px(260);
-    txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[FONT_LABEL], WHITE);
-    button({end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral,
+    int top = window.bottom - px(58), buttonW = px(132), end = window.right / 2 + px(260);
+    txt(att.wname, {window.right / 2 - px(260), top, end - buttonW - px(16), top + px(40)}, F[FONT_LABEL], WHITE);
+    button({end - buttonW, top, end, top + px(40)}, L"Download", BtnKind::Neutral,
            about(att.fid, [att] { saveAttachment(att); }), Ic::Download);
 }
 

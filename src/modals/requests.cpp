@@ -46,7 +46,7 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
         const bool mayBeOk = isSilent(type) || (isAnsweredBy(type, "ok") && !codeFirst);
         return type == ctx && (answer.type == "error" || mayBeOk);
     }
-    if (answer.type == "code_sent")
+    if (answer.type == "code_sent") // "ctx" says what the code is for
         return type == (ctx == "verify"  ? "resend_code"
                         : ctx == "reset" ? "pw_reset_begin"
                                          : ctx) &&
@@ -90,7 +90,7 @@ bool showsAsDone(const Pkt& request) {
     const long long uid = toI(request.g("uid"));
     return (request.type == "dm_open" && request.g("call") == "0" && conversationWith(uid) > 0) ||
            (request.type == "stream_start" && voiceOf(g_me.id).stream) ||
-           (request.type == "stream_watch" && (request.g("on") == "0" || framesCome(uid)));
+           (request.type == "stream_watch" && (request.g("on") == "0" || framesCome(uid))); // 0: stops watching
 }
 
 // True if the records show the change by now, or hardly ever will. A record that comes before the answer may tell of

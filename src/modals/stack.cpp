@@ -37,8 +37,8 @@ bool holdsInput() { return holdsDraft() || holdsForm() || typedOrChosen(); }
 // True if closing the open dialog would lose something, or leave a question without its answer.
 bool openHoldsWork() {
     if (g_mo.kind == Mo::None) return false;
-    bool onlyHere = g_mo.okOnly || g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::RecoveryCodes;
-    return g_mo.mustAnswer() || onlyHere || holdsInput();
+    bool existsOnlyHere = g_mo.okOnly || g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::RecoveryCodes;
+    return g_mo.mustAnswer() || existsOnlyHere || holdsInput();
 }
 
 int firstField(Mo kind) {

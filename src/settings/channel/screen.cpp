@@ -204,7 +204,7 @@ void saveChannel() {
     else if (trim(fstr(FIELD_CHANNEL_NAME)).empty()) g_mo.msg = L"Give it a name.";
     if (!g_mo.msg.empty() || !onlineOrToast()) return;
     const Channel& c = channelOf(g_mo.target);
-    std::vector<Pkt> changes;
+    std::vector<Pkt> changes; // made before the question below, which takes the place of the draft in g_mo
     if (overviewEdited(c)) changes.push_back(overviewPacket());
     if (overridesEdited(c)) changes.push_back(overridesPacket());
     auto send = [changes] {

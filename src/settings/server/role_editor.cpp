@@ -153,7 +153,7 @@ void nameAndTag(PageColumn& col, Allowed allowed) {
 void swatch(int cx, int cy, int colour, bool clickable) {
     bool chosen = colour == g_mo.roleColor;
     RECT square{cx - px(16), cy - px(16), cx + px(16), cy + px(16)};
-    if (chosen) {
+    if (chosen) { // a ring around it
         fillCircle(cx, cy, 19 * g_dpi, colour ? fromRgb(colour) : C.textDim);
         fillCircle(cx, cy, 17 * g_dpi, C.panel);
     }
@@ -282,7 +282,7 @@ void roleEditor(PageColumn& col, long long rid) {
         looks(col, rid, allowed);
     }
     permissions(col, role, allowed);
-    if (allowed.edit || !iMay(role.gid, Perm::ManageRoles)) return;
+    if (allowed.edit || !iMay(role.gid, Perm::ManageRoles)) return; // the page begins with a note on a missing right
     pageHint(col, ABOVE_ME, px(40));
     col.y += px(56);
 }

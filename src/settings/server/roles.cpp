@@ -120,8 +120,8 @@ Pkt storedOrder(long long gid) {
 // All roles, highest first. A role that I have dragged is at its new place before the service has answered.
 std::vector<long long> rolesAsDropped(long long gid) {
     std::vector<long long> roles = guildRoles(gid, true), moved = csvToIds(latest(storedOrder(gid)).g("rids"));
-    std::erase_if(moved, [&](long long rid) { return !std::ranges::count(roles, rid); });
-    for (size_t i = 0, next = 0; i < roles.size(); i++)
+    std::erase_if(moved, [&](long long rid) { return !std::ranges::count(roles, rid); }); // deleted meanwhile
+    for (size_t i = 0, next = 0; i < roles.size(); i++) // the moved ones share their places in the new order
         if (std::ranges::count(moved, roles[i])) roles[i] = moved[next++];
     return roles;
 }

@@ -29,7 +29,7 @@ void checkMark(float x, float y, COLORREF ground) {
     icon(Ic::Check, x - 6.5f * g_dpi, y - 6.5f * g_dpi, 13 * g_dpi, WHITE);
 }
 
-// Paints a small picture of the main window, in units of 1/160 of its width.
+// Paints a small picture of the main window, in units of 1/160 of its width. The `%` vary the lengths of lines.
 void paintMiniature(RECT r, const Theme& theme) {
     const COLORREF* c = theme.slots;
     float unit = (r.right - r.left) / 160.0f;
@@ -83,7 +83,7 @@ void accentTile(RECT tile, int accent) {
     COLORREF colour = C.light ? a.light : a.dark;
     bool chosen = g_prefs.accent == accent && !ownAccent();
     float x = (tile.left + tile.right) / 2.0f, y = tile.top + 25 * g_dpi, over = hovT(tile);
-    if (chosen) {
+    if (chosen) { // a ring around it
         fillCircle(x, y, 25 * g_dpi, colour);
         fillCircle(x, y, 23 * g_dpi, cardColour());
     }

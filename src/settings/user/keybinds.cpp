@@ -17,7 +17,7 @@ std::wstring keyLabel(int vk) {
         {VK_RWIN, L"Right Win"}};
     if (auto other = OTHERS.find(vk); other != OTHERS.end()) return other->second;
     wchar_t name[64];
-    if (GetKeyNameTextW(LONG(MapVirtualKeyW(vk, 0) << 16), name, std::size(name))) return name;
+    if (GetKeyNameTextW(LONG(MapVirtualKeyW(vk, 0) << 16), name, std::size(name))) return name; // by scan code
     return L"Key " + std::to_wstring(vk);
 }
 

@@ -64,7 +64,7 @@ void paintLevel(RECT r) {
     constexpr unsigned long long LEVEL = 0x4c0de5a1b7f3962d; // key of the animation
     float level = animTo(LEVEL, g_audio.capturing ? shareOf(g_audio.level) : 0, 260);
     float mark = g_prefs.ptt ? 0 : shareOf(g_prefs.insens);
-    bool open = !g_prefs.ptt || GetAsyncKeyState(g_prefs.pttkey) < 0;
+    bool open = !g_prefs.ptt || GetAsyncKeyState(g_prefs.pttkey) < 0; // negative: the key is down
     int w = r.right - r.left, count = w / px(9);
     for (int i = 0; i < count; i++) {
         float at = (i + 0.5f) / count;
