@@ -200,8 +200,7 @@ static void followPointer() {
 }
 
 // True if the pointer keeps the notice open. A pointer that hasn't moved since the notice opened is there by chance.
-// While the pointer is over a Wayland program, GetCursorPos still returns the place where it left our windows, so a
-// pointer that rests counts only for a while.
+// Over a Wayland program, GetCursorPos returns where the pointer left our windows: at rest it counts only for a while.
 static bool pointsAt(const DeskToast& d) {
     constexpr unsigned KEEPS = 10000; // ms
     RECT r;

@@ -31,8 +31,7 @@ static void useLists(std::string text) {
     savePrefs();
 }
 
-// The first line of accounts.txt is the id of the account to which the lists in g_prefs belong. If there is none, they
-// belong to the first account that signs in.
+// accounts.txt begins with the id of the account that owns the lists in g_prefs; without it, the next one to sign in.
 void usePrefsOf(long long uid) {
     static const std::wstring file = appDir() + L"\\accounts.txt";
     static std::vector<std::string> lines;

@@ -36,7 +36,7 @@ void dropDownloads() {
     std::erase_if(g_dl, [](const auto& entry) { return entry.second.state != DL_READY; });
 }
 
-static int g_chunkMs = 0; // time for a full chunk on this connection; 0 if not known yet
+static int g_chunkMs = 0; // time for a full chunk on this connection; 0 if not known yet: then one photo at a time
 
 // Chunks arrive one after the other: each one took the time since the previous one, or since its request if that came
 // later (`alone`). Then a small chunk measures only the latency, not the speed.

@@ -4,8 +4,7 @@
 
 #include "base/sleep.h"
 
-// The service's time minus steadyMs(), which nobody can change. Messages that arrive late make it too small, so the
-// largest value is the best.
+// The service's time minus steadyMs(), which nobody can change. Late messages make it too small: the largest is best.
 static std::atomic<long long> aheadMs{0};
 static std::atomic<bool> isExact{false}; // a message has arrived right after it was written, so `aheadMs` is right
 

@@ -41,7 +41,6 @@ AcItem::Fit fitOf(const std::wstring& name, const std::wstring& query) {
     return name.size() == query.size() ? AcItem::Whole : AcItem::Begins;
 }
 
-// Offers the best matches, at most this many.
 void offerClosest(std::vector<AcItem> rows, size_t most) {
     std::ranges::stable_sort(rows, {}, &AcItem::fit);
     rows.resize(std::min(rows.size(), most));
@@ -92,8 +91,7 @@ PeopleInOrder& peopleByDisplay() {
     return people;
 }
 
-// Exact matches come first, then people who are online. The list is short, so for each score it is enough to keep the
-// first few people, and all who have the same name as the last of these.
+// Exact matches come first, then people online. Each score keeps the first few, and all named like the last of these.
 class MemberSearch {
 public:
     explicit MemberSearch(const std::wstring& query) : query(query), folded(lowerCase(query)) {}

@@ -215,8 +215,7 @@ void giveDraftBack(long long cid, Moment now) {
 static std::set<long long> g_returnedTo; // channels that the next notice will name
 static bool g_perhapsPosted = false;
 
-// If the user has begun to edit this text, moves the new words from their draft into it. A draft with files stays,
-// because `newContent` has no place for them.
+// Moves the words of a begun edit of this text into it. A draft with files stays: `newContent` has no place for them.
 static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {
     const auto unfinished = std::ranges::find(drafts, text.id, &Text::editing);
     if (unfinished == drafts.end() || !unfinished->files.empty()) return;

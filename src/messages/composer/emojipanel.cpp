@@ -95,7 +95,6 @@ private:
     int y = 0, column = 0;
 };
 
-// The state of one open picker.
 struct EmojiPicker {
     Overlay* o = nullptr;
     RECT anchor{};

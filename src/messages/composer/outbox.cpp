@@ -85,8 +85,7 @@ static void askForPage(long long cid) {
     if (!askedAt || GetTickCount() - askedAt >= PAUSE_MS) requestHistory(cid, 0);
 }
 
-// Sends or returns a text if that is due, and gives the place of the next text. `held`: channels with an earlier text
-// in doubt, where nothing may be sent yet.
+// Sends or returns a text if due, and gives the place of the next one. `held`: channels with an earlier text in doubt.
 static Place advance(Place t, std::set<long long>& held) {
     constexpr int ANSWER_MS = 30'000, DOUBT_MS = 2000, OLD_MS = 120'000;
     const auto waited = [&](int ms) { return int(g_net.answeredUpTo() - t->since) >= ms; };

@@ -411,7 +411,7 @@ void followSelection(const ListView& v, const ChanState& chan) {
 void layOutSelection(ChanState& chan, const ListView& v) {
     const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
     for (Msg& m : chan.msgs)
-        if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v);
+        if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v); // makes the layout
 }
 
 ListView viewOf(RECT area, long long cid) {

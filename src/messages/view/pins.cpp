@@ -61,7 +61,7 @@ static void paintPins(Overlay* ov, RECT rc, long long cid) {
 void openPins(long long cid, RECT button) {
     POINT corner{button.left, button.top};
     ClientToScreen(g_hwnd, &corner);
-    OffsetRect(&button, corner.x - button.left, corner.y - button.top);
+    OffsetRect(&button, corner.x - button.left, corner.y - button.top); // now in screen coordinates
     if (toggleGuard(button)) return;
     closeOverlays(OV_ANCHORED);
 

@@ -69,6 +69,7 @@ void drawPluginFace(const Msg& m, int x, int y, int size) {
          ink(C.accentHover, ground));
 }
 
+// The distances are those that RowPainter leaves above and below the parts.
 int rowFrameHeight(const ListView& view, const Msg& m, bool header) {
     const int h = partsBelow(view, m, 0, false);
     if (m.kind) return h + px(18);

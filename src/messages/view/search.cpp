@@ -105,7 +105,8 @@ static void paintSearch(Overlay* ov, RECT rc, long long cid) {
         txt(L"Try fewer words or another filter.", {x, y + px(30), right, y + px(50)}, F[FONT_SMALL], C.textDim);
         return;
     }
-    paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes, {cid, true, navHovered()});
+    paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes,
+               {.cid = cid, .spoilers = true, .hover = navHovered()});
 }
 
 static void openSearchPanel() {

@@ -67,6 +67,7 @@ bool playLoaded(const std::string& fid, float pos) {
     return true;
 }
 
+// Gives the samples to the sound engine, paused at the start.
 void load(const std::string& fid, std::vector<short>& samples) {
     if (samples.empty()) return;
     std::lock_guard lock(g_audio.m);
