@@ -191,8 +191,8 @@ void plCodeFind() {
         g_focusField = FIELD_CODE_FIND;
         return;
     }
-    for (LONG from : {plCodeSelection().cpMax, LONG(0)}) { // from the caret to the end, then from the top
-        FINDTEXTEXW search{{from, -1}, wanted.c_str(), {}};
+    for (LONG from : {plCodeSelection().cpMax, LONG(0)}) {  // from the caret to the end, then from the top
+        FINDTEXTEXW search{{from, -1}, wanted.c_str(), {}}; // -1: up to the end
         if (plCodeSend(EM_FINDTEXTEXW, FR_DOWN, (LPARAM)&search) >= 0)
             return plCodeSelect(search.chrgText.cpMin, search.chrgText.cpMax);
     }

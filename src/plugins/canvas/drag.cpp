@@ -80,7 +80,7 @@ static bool movesWithDrag(const PlSlot& slot) {
     return holder && g_plDragPath == plChild(slot.path, PL_BODY, 0) && (!g_plDragOne || holder->body.size() == 1);
 }
 
-static const PlSlot* nearestSlot(POINT corner) {
+static const PlSlot* nearestSlot(POINT corner) { // null if none is near enough
     const PlSlot* nearest = nullptr;
     int best = INT_MAX;
     for (const PlSlot& slot : g_plSlots) {

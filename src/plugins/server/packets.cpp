@@ -164,7 +164,7 @@ static void keepSaved(Rec plugin, const Pkt& answer) {
 static void takeSaved(const Pkt& p) {
     markSaved(toI(p.g("pid")), (int)toI(p.g("ver")));
     if (plJson() != g_ped.savedJson) return; // edited meanwhile: the new version gets a check of its own
-    g_ped.checkedJson = g_ped.savedJson;
+    g_ped.checkedJson = g_ped.savedJson;     // no check is needed: the answer tells the caps, too
     g_ped.checked = true;
     g_ped.caps = p.g("caps");
     g_ped.checkErr.clear();
