@@ -248,7 +248,7 @@ bool isRepeated(const Pkt& p) {
     const bool open = request != g_requests.end() && request->isOpen();
     const bool twice = GetTickCount() - last.at < DOUBLE_CLICK && !isLookUp(p.type);
     if (!(twice || open) || contentOf(p) != last.content) return false;
-    g_last = last.number;
+    g_last = last.number;              // the dialog then waits for the answer to that request
     if (request != g_requests.end()) { // the answer belongs to the place of the last click
         request->origin = originFor(p);
         request->withdrawn = false;

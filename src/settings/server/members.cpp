@@ -25,7 +25,7 @@ std::vector<long long> findMembers(long long gid, long long rid, const std::wstr
     std::vector<std::pair<std::string, long long>> named;
     named.reserve(membersOf(gid).size());
     for (const auto& [uid, member] : membersOf(gid)) {
-        if (rid && !holds(member, rid)) continue;
+        if (rid && !holds(member, rid)) continue; // 0: any role
         std::wstring name = wname(uid);
         if (!search.empty() && folded(name + L" " + handleOf(uid)).find(search) == std::wstring::npos) continue;
         named.emplace_back(qv::sortKey(name), uid);

@@ -25,7 +25,7 @@ RowLayout layOut(const PageColumn& col, const Row& row) {
     RowLayout at{col.x + px(PAD), col.right() - px(PAD)};
     if (row.lead.size) at.left += row.lead.size + px(12);
     for (const Row::Box& control : row.controls) at.right -= control.size + px(GAP);
-    if (!row.controls.empty()) at.right -= px(GAP);
+    if (!row.controls.empty()) at.right -= px(GAP); // texts and controls are two gaps apart
     at.textH = measureTextH(row.text, F[FONT_SMALL], std::max(at.right - at.left, px(40)));
     at.headH = row.title.empty() ? px(PAD) : std::max(px(56), px(46) + at.textH);
     at.height = at.headH + (row.below.size ? row.below.size + px(PAD) : 0);
