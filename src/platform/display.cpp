@@ -7,11 +7,10 @@
 
 #include "platform/capture.h"
 #include "platform/clipboard.h"
-#include "platform/internal.h"
 #include "platform/refresh.h"
+#include "platform/xserver.h"
 
-// Returns a window's property; empty if it has none.
-static std::vector<unsigned long> numbersOf(Display* display, Window w, const char* property) {
+std::vector<unsigned long> qv_numbersOf(Display* display, Window w, const char* property) {
     Atom type = 0;
     int format = 0;
     unsigned long count = 0, more = 0;
@@ -39,8 +38,8 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     static Display* const server = XOpenDisplay(nullptr);
     if (!server) return monitor;
     const Window root = DefaultRootWindow(server);
-    const std::vector<unsigned long> areas = numbersOf(server, root, "_NET_WORKAREA"), // four for each workspace
-        current = numbersOf(server, root, "_NET_CURRENT_DESKTOP");
+    const std::vector<unsigned long> areas = qv_numbersOf(server, root, "_NET_WORKAREA"), // four for each workspace
+        current = qv_numbersOf(server, root, "_NET_CURRENT_DESKTOP");
     const size_t workspace = current.empty() ? 0 : current[0]; // -1 if none is open
     if (workspace >= areas.size() / 4) return monitor;
     const auto number = [&](size_t i) { return LONG(areas[workspace * 4 + i]); };
@@ -102,41 +101,35 @@ RECT qv_middleOf(HMONITOR m, LONG w, LONG h) {
 
 // --- What only the X server knows --------------------------------------------------------------------------------
 
-static bool onX11(QvWnd* w, SDL_SysWMinfo* info) {
-    SDL_VERSION(&info->version);
-    return w->sdlWindow && SDL_GetWindowWMInfo(w->sdlWindow, info) && info->subsystem == SDL_SYSWM_X11;
+QvX11 qv_onX11(QvWnd* w) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    const bool known = w->sdlWindow && SDL_GetWindowWMInfo(w->sdlWindow, &info) && info.subsystem == SDL_SYSWM_X11;
+    return known ? QvX11{info.info.x11.display, info.info.x11.window} : QvX11{};
 }
 
-unsigned long qv_x11Window(QvWnd* w) {
-    SDL_SysWMinfo info;
-    return qv_alive(w) && onX11(qv_top(w), &info) ? info.info.x11.window : 0;
-}
+unsigned long qv_x11Window(QvWnd* w) { return qv_alive(w) ? qv_onX11(qv_top(w)).window : 0; }
 
 bool qv_showDialog(QvWnd* over, int pid) {
-    SDL_SysWMinfo info;
-    if (!qv_alive(over) || !onX11(qv_top(over), &info)) return false;
-    Display* display = info.info.x11.display;
+    const auto [display, owner] = qv_alive(over) ? qv_onX11(qv_top(over)) : QvX11{};
+    if (!display) return false;
     const Window root = DefaultRootWindow(display);
     // Weston keeps no list of its windows, and looks for a window's owner only when the window appears.
-    std::vector<Window> windows = numbersOf(display, root, "_NET_CLIENT_LIST");
+    std::vector<Window> windows = qv_numbersOf(display, root, "_NET_CLIENT_LIST");
     const bool listed = !windows.empty();
-    if (!listed) windows = numbersOf(display, root, "_NET_ACTIVE_WINDOW");
+    if (!listed) windows = qv_numbersOf(display, root, "_NET_ACTIVE_WINDOW");
     const auto itsOwn = [&](Window w) {
-        return numbersOf(display, w, "_NET_WM_PID") == std::vector{(unsigned long)pid} ||
-               numbersOf(display, w, "WM_TRANSIENT_FOR") == std::vector{(unsigned long)info.info.x11.window};
+        return qv_numbersOf(display, w, "_NET_WM_PID") == std::vector{(unsigned long)pid} ||
+               qv_numbersOf(display, w, "WM_TRANSIENT_FOR") == std::vector{owner};
     };
     const auto newest = std::find_if(windows.rbegin(), windows.rend(), itsOwn);
     if (newest == windows.rend()) return false;
-    if (numbersOf(display, *newest, "WM_TRANSIENT_FOR").empty()) {
-        XSetTransientForHint(display, *newest, info.info.x11.window);
+    if (qv_numbersOf(display, *newest, "WM_TRANSIENT_FOR").empty()) {
+        XSetTransientForHint(display, *newest, owner);
         if (!listed) XUnmapWindow(display, *newest), XMapWindow(display, *newest);
     }
-    XEvent e = {};
-    e.xclient = {.type = ClientMessage, .window = *newest, .format = 32};
-    e.xclient.message_type = XInternAtom(display, "_NET_ACTIVE_WINDOW", False);
-    e.xclient.data.l[0] = 2; // as a task bar does, because the user wants it
-    XSendEvent(display, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &e);
-    XFlush(display);
+    constexpr long BY_THE_USER = 2; // as a task bar does
+    qv_tellWindowManager(display, *newest, "_NET_ACTIVE_WINDOW", {BY_THE_USER});
     return true;
 }
 
@@ -152,10 +145,9 @@ int qv::refreshRate(HWND w) {
     constexpr DWORD EVERY_MS = 5000; // the server may be far away
     static DWORD askedAt = 0;
     static int rate = 60;
-    SDL_SysWMinfo info;
-    if (GetTickCount() - askedAt < EVERY_MS || !qv_alive(w) || !onX11(w, &info)) return rate;
+    Display* const display = GetTickCount() - askedAt >= EVERY_MS && qv_alive(w) ? qv_onX11(w).display : nullptr;
+    if (!display) return rate;
     askedAt = GetTickCount();
-    Display* display = info.info.x11.display;
     const POINT middle{(w->rect.left + w->rect.right) / 2, (w->rect.top + w->rect.bottom) / 2};
     XRRScreenResources* all = XRRGetScreenResourcesCurrent(display, DefaultRootWindow(display));
     for (int i = 0; all && i < all->ncrtc; i++) {
@@ -174,8 +166,8 @@ int qv::refreshRate(HWND w) {
 }
 
 void qv::roundOff(HWND w, int radius) {
-    SDL_SysWMinfo info;
-    if (!onX11(w, &info)) return;
+    const auto [display, window] = qv_onX11(w);
+    if (!display) return;
     const int width = w->rect.right - w->rect.left, height = w->rect.bottom - w->rect.top;
     std::vector<XRectangle> lines;
     for (int y = 0; y < height; y++) {
@@ -183,14 +175,12 @@ void qv::roundOff(HWND w, int radius) {
         const int in = qv_nearest(radius - std::sqrt(radius * radius - up * up));
         lines.push_back({short(in), short(y), (unsigned short)(width - 2 * in), 1});
     }
-    XShapeCombineRectangles(info.info.x11.display, info.info.x11.window, ShapeBounding, 0, 0, lines.data(),
-                            int(lines.size()), ShapeSet, YXBanded);
+    XShapeCombineRectangles(display, window, ShapeBounding, 0, 0, lines.data(), int(lines.size()), ShapeSet, YXBanded);
 }
 
 static Display* connection() { // SDL's; null if there is no window yet
-    SDL_SysWMinfo info;
     for (QvWnd* w : qvs().wins)
-        if (onX11(w, &info)) return info.info.x11.display;
+        if (Display* display = qv_onX11(w).display) return display;
     return nullptr;
 }
 
@@ -212,24 +202,21 @@ unsigned long qv_clipboardOwner() {
 }
 
 bool qv_blends(QvWnd* w) {
-    SDL_SysWMinfo info;
-    if (!qv_alive(w) || !onX11(w, &info)) return true;
-    Display* display = info.info.x11.display; // the program that blends windows owns this name
-    return XGetSelectionOwner(display, XInternAtom(display, "_NET_WM_CM_S0", False)) != 0;
+    Display* const display = qv_alive(w) ? qv_onX11(w).display : nullptr;
+    // The program that blends windows owns this name.
+    return !display || XGetSelectionOwner(display, XInternAtom(display, "_NET_WM_CM_S0", False));
 }
 
 bool qv_isInState(QvWnd* w, const char* state) {
-    SDL_SysWMinfo info;
-    if (!onX11(w, &info)) return false;
-    Display* display = info.info.x11.display;
-    return std::ranges::count(numbersOf(display, info.info.x11.window, "_NET_WM_STATE"),
-                              XInternAtom(display, state, False));
+    const auto [display, window] = qv_onX11(w);
+    return display &&
+           std::ranges::count(qv_numbersOf(display, window, "_NET_WM_STATE"), XInternAtom(display, state, False));
 }
 
 std::string qv_windowManager() {
     Display* const display = connection();
     if (!display) return "";
-    const std::vector<Window> its = numbersOf(display, DefaultRootWindow(display), "_NET_SUPPORTING_WM_CHECK");
+    const std::vector<Window> its = qv_numbersOf(display, DefaultRootWindow(display), "_NET_SUPPORTING_WM_CHECK");
     XTextProperty name = {};
     if (!its.empty()) XGetTextProperty(display, its[0], &name, XInternAtom(display, "_NET_WM_NAME", False));
     const std::string text(reinterpret_cast<char*>(name.value), name.value ? name.nitems : 0);
@@ -247,33 +234,32 @@ static Window frameOf(Display* display, Window w) { // window managers put a win
 }
 
 void qv_showPopup(QvWnd* w) {
-    SDL_SysWMinfo info;
-    if (!onX11(w, &info)) return;
-    XMapRaised(info.info.x11.display, info.info.x11.window);
-    XSync(info.info.x11.display, False);
+    const auto [display, window] = qv_onX11(w);
+    if (!display) return;
+    XMapRaised(display, window);
+    XSync(display, False);
     SDL_PumpEvents(); // now SDL knows that it shows
     qv_stackPopup(w);
 }
 
 void qv_endSdlWindow(QvWnd* w) {
-    SDL_SysWMinfo info;
+    const auto [display, window] = qv_onX11(w);
     XWindowAttributes its;
-    const bool known = onX11(w, &info) && XGetWindowAttributes(info.info.x11.display, info.info.x11.window, &its);
+    const bool known = display && XGetWindowAttributes(display, window, &its);
     SDL_DestroyWindow(std::exchange(w->sdlWindow, nullptr));
-    if (known && its.colormap != DefaultColormapOfScreen(its.screen))
-        XFreeColormap(info.info.x11.display, its.colormap);
+    if (known && its.colormap != DefaultColormapOfScreen(its.screen)) XFreeColormap(display, its.colormap);
 }
 
 void qv_stackPopup(QvWnd* w) {
-    SDL_SysWMinfo popup, owner;
     if (w->exStyle & WS_EX_TOPMOST || !w->visible || !qv_alive(w->owner)) return; // topmost: covers other programs, too
-    if (!onX11(w, &popup) || !onX11(w->owner, &owner)) return;
-    Display* display = popup.info.x11.display;
+    const auto [display, popup] = qv_onX11(w);
+    const Window owner = qv_onX11(w->owner).window;
+    if (!display || !owner) return;
     const bool inFront = SDL_GetWindowFlags(w->owner->sdlWindow) & SDL_WINDOW_INPUT_FOCUS;
     XWindowChanges place = {};
     place.stack_mode = Above;
-    if (!inFront) place.sibling = frameOf(display, owner.info.x11.window);
-    XConfigureWindow(display, popup.info.x11.window, inFront ? CWStackMode : CWStackMode | CWSibling, &place);
+    if (!inFront) place.sibling = frameOf(display, owner);
+    XConfigureWindow(display, popup, inFront ? CWStackMode : CWStackMode | CWSibling, &place);
     XFlush(display);
 }
 

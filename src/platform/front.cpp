@@ -1,11 +1,9 @@
 // Brings a window to the front and gives it the keyboard. Window managers allow that only if the user has just asked
 // for it: a request contains the X server's time, and is refused if that is before the user's last key or click. SDL
 // would send an old time, and the user would go on typing into the other program.
-#include <SDL_syswm.h>
 #include <X11/Xatom.h>
-#include <X11/Xutil.h>
 
-#include "platform/internal.h"
+#include "platform/xserver.h"
 
 // Returns the X server's time. The server only tells it with an event, here about a window made for that.
 static Time serverTime(Display* display) {
@@ -20,7 +18,7 @@ static Time serverTime(Display* display) {
     return now;
 }
 
-static void tellWindowManager(Display* display, Window about, const char* what, std::initializer_list<long> details) {
+void qv_tellWindowManager(Display* display, Window about, const char* what, std::initializer_list<long> details) {
     XEvent e = {};
     e.xclient.type = ClientMessage;
     e.xclient.window = about;
@@ -34,24 +32,20 @@ static void tellWindowManager(Display* display, Window about, const char* what, 
 // Switches to the window's workspace, which Openbox doesn't do when a window comes to the front. Not on other desktops:
 // XFCE would give the keyboard to another window there.
 static void showWorkspaceOf(Display* display, Window w, Time asked) {
-    XTextProperty number = {}; // XGetTextProperty reads numbers, too
-    XGetTextProperty(display, w, &number, XInternAtom(display, "_NET_WM_DESKTOP", False));
-    const int workspace = number.nitems ? int(*reinterpret_cast<long*>(number.value)) : -1; // -1: on all of them
-    if (number.value) XFree(number.value);
+    const std::vector<unsigned long> number = qv_numbersOf(display, w, "_NET_WM_DESKTOP");
+    const int workspace = number.empty() ? -1 : int(number[0]); // -1: on all of them
     if (workspace < 0) return;
-    tellWindowManager(display, DefaultRootWindow(display), "_NET_CURRENT_DESKTOP", {workspace, long(asked)});
+    qv_tellWindowManager(display, DefaultRootWindow(display), "_NET_CURRENT_DESKTOP", {workspace, long(asked)});
 }
 
 void qv_bringForward(QvWnd* w) {
-    SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    if (!SDL_GetWindowWMInfo(w->sdlWindow, &info) || info.subsystem != SDL_SYSWM_X11) return;
-    Display* const display = info.info.x11.display;
+    const auto [display, window] = qv_onX11(w);
+    if (!display) return;
     constexpr long BY_THE_USER = 2; // otherwise KWin doesn't switch to the window's workspace
     const Time asked = qvs().askedAt ? qvs().askedAt : serverTime(display);
-    XRaiseWindow(display, info.info.x11.window); // for screens without a window manager
-    if (qv_windowManager() == "Openbox") showWorkspaceOf(display, info.info.x11.window, asked);
-    tellWindowManager(display, info.info.x11.window, "_NET_ACTIVE_WINDOW", {BY_THE_USER, long(asked)});
+    XRaiseWindow(display, window); // for screens without a window manager
+    if (qv_windowManager() == "Openbox") showWorkspaceOf(display, window, asked);
+    qv_tellWindowManager(display, window, "_NET_ACTIVE_WINDOW", {BY_THE_USER, long(asked)});
 }
 
 // ---- what the desktop knows about the start of a program ----
