@@ -1,7 +1,5 @@
 #include "voice/calls.h"
 
-#include <optional>
-
 #include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
@@ -343,11 +341,6 @@ static bool callIsGone() {
            friendOf(c.peer) == "blocked";
 }
 
-static bool termsCoverCall() {
-    const ModalState* terms = findModal(Mo::Terms);
-    return terms && terms->required;
-}
-
 // After the computer has slept, ends the call and offers to join again: nobody wants to be heard in yesterday's call.
 static void leaveAfterSleep() {
     const long long left = g_myVoice;
@@ -374,7 +367,8 @@ void reviewCall() {
     findOverdueJoins();
     reviewRing();
 
-    const bool covered = termsCoverCall();
+    const ModalState* terms = findModal(Mo::Terms);
+    const bool covered = terms && terms->required;
     const Join* join = pendingJoin();
     const bool ignored = !insideCall() && join && join->cid == g_myVoice && join->isOverdue;
     if (ignored || (mustRejoin() && !covered)) sendJoin(g_myVoice);
@@ -404,19 +398,15 @@ void openVoiceChat(long long cid) {
 }
 
 std::vector<long long> roomMembers(long long cid) {
-    std::vector<std::pair<unsigned long long, long long>> order; // join time and user id; unknown times come last
-    const auto add = [&](long long uid, const VoiceState& state) {
-        order.push_back({state.jt ? state.jt : ~0ULL, uid});
-    };
+    std::vector<long long> people;
     for (auto& [uid, state] : g_voice)
-        if (state.cid == cid && uid != g_me.id) add(uid, state);
+        if (state.cid == cid && uid != g_me.id) people.push_back(uid);
     // My own record is late when I join or leave with this device. It counts only for a call on another one.
     const VoiceState& me = voiceOf(g_me.id);
     const long long myRoom = g_myVoice || isFromHere(me) ? g_myVoice : me.cid;
-    if (cid && cid == myRoom) add(g_me.id, me);
-    std::sort(order.begin(), order.end());
-    std::vector<long long> people;
-    for (auto& [joined, uid] : order) people.push_back(uid);
+    if (cid && cid == myRoom) people.push_back(g_me.id);
+    // By the time of joining; unknown times (0) come last.
+    std::ranges::sort(people, {}, [](long long uid) { return std::pair(voiceOf(uid).jt - 1ULL, uid); });
     return people;
 }
 
