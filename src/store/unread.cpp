@@ -169,9 +169,7 @@ std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long l
     return news;
 }
 
-void giveUpMissed(long long cid) {
-    if (const auto found = g_marks.find(cid); found != g_marks.end()) found->second.gaps.clear();
-}
+void giveUpMissed(long long cid) { marksOf(cid).gaps.clear(); }
 
 long long readUpTo(long long cid, long long mid) {
     Marks& marks = marksOf(cid);
@@ -184,11 +182,10 @@ long long readUpTo(long long cid, long long mid) {
 }
 
 void hideMarks(long long cid) {
-    const auto found = g_marks.find(cid);
-    if (found == g_marks.end()) return;
-    found->second.fromRecord = 0;
-    found->second.news.clear();
-    found->second.gaps.clear();
+    Marks& marks = marksOf(cid);
+    marks.fromRecord = 0;
+    marks.news.clear();
+    marks.gaps.clear();
 }
 
 void forgetUnread(long long cid) { g_marks.erase(cid); }
