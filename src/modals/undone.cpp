@@ -60,10 +60,6 @@ Wish messageWish(const std::wstring& what, const std::string& mid, std::function
     return {what, done, Pkt("history").s("cid", cid).s("before", before)};
 }
 
-const wchar_t* removal(long long uid) {
-    return friendOf(uid) == "blocked" ? L" was unblocked" : L" was removed from your list";
-}
-
 bool iHaveAsked(const std::string& username) { // "incoming": that user has asked me
     return std::ranges::any_of(g_friends, [&](const auto& entry) {
         return entry.second != "incoming" && lowerAscii(userOf(entry.first).name) == lowerAscii(username);
@@ -88,7 +84,9 @@ Wish wishOf(const Pkt& p) {
                            [on](const Rec* r) { return !r || (rg(*r, "pin") == "1") == on; }); // or deleted since
 
     if (type == "block") return {who() + L" was blocked", byRecords([=] { return friendOf(uid) == "blocked"; })};
-    if (type == "friend_remove") return {who() + removal(uid), byRecords([=] { return friendOf(uid).empty(); })};
+    if (type == "friend_remove")
+        return {who() + (friendOf(uid) == "blocked" ? L" was unblocked" : L" was removed from your list"),
+                byRecords([=] { return friendOf(uid).empty(); })};
     if (type == "friend_accept")
         return {L"you accepted " + who() + L"'s request", byRecords([=] { return friendOf(uid) == "friend"; })};
     if (type == "friend_add")
