@@ -77,10 +77,9 @@ static void lifts(bool rested) {
         tell(SDL_MOUSEMOTION);
         tell(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT);
         tell(SDL_MOUSEBUTTONUP, SDL_BUTTON_RIGHT);
-        g_finger.state = g_finger.AWAY;
-        return;
+    } else if (g_finger.state == g_finger.WAITS) {
+        press();
     }
-    if (g_finger.state == g_finger.WAITS) press();
     letGo();
 }
 
