@@ -21,7 +21,6 @@
 #include "store/plain.h"
 #include "store/unread.h"
 #include "ui/anim.h"
-#include "ui/fields.h"
 #include "ui/overlay.h"
 
 // ---- a new message ----
@@ -35,8 +34,7 @@ static void onMsg(const Pkt& p) {
 
     ChanState& chan = g_chan[cid];
     std::vector<Msg>& msgs = chan.msgs;
-    auto place =
-        std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
+    const auto place = std::ranges::lower_bound(msgs, m.mid, {}, &Msg::mid);
     // True if the message continues the loaded ones. Otherwise it will come again, in a page.
     const bool follows = chan.renewBefore != PRESENT && (!chan.missingFrom || m.mid < chan.missingFrom);
     if (follows && (place == msgs.end() || place->mid != m.mid)) {

@@ -337,9 +337,7 @@ static void noProfile(const Pkt&, const std::wstring& text) {
 
 // After the following handlers the text is shown as usual. They end or take back what was waiting for a success.
 
-static void stopShare(const Pkt&) {
-    if (g_streaming) stopStream();
-}
+static void stopShare(const Pkt&) { stopStream(); }
 
 static void stopWatch(const Pkt&) {
     const bool meant = request().type.empty() || toI(request().g("uid")) == g_watching;
