@@ -6,7 +6,6 @@
 #include "base/diskwork.h"
 #include "auth/screens.h"
 #include "messages/composer/recorder.h"
-#include "modals/asked.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"

@@ -7,7 +7,6 @@
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
-#include "messages/notices.h"
 #include "messages/view/chat.h"
 #include "modals/backdrop.h"
 #include "modals/modal.h"

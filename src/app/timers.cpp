@@ -2,7 +2,6 @@
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
-#include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/outbox.h"

@@ -10,7 +10,6 @@
 #include "store/messages.h"
 #include "store/pages.h"
 #include "store/people.h"
-#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 

@@ -1,7 +1,5 @@
 #include "servers/order.h"
 
-#include <climits>
-
 #include "base/text.h"
 #include "net/session.h"
 #include "servers/actions.h"

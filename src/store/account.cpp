@@ -1,9 +1,6 @@
 // The stored sign-in, updates, and checks of addresses.
 #include "store/account.h"
 
-#include <algorithm>
-#include <climits>
-
 #include "base/diskwork.h"
 #include "base/secret.h"
 #include "base/text.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cwchar>
 #include <utility>
-#include <vector>
 
 #include "base/text.h"
 #include "store/records.h"

@@ -6,7 +6,6 @@
 #include <optional>
 #include <ranges>
 
-#include "ui/anim.h"
 #include "ui/overlay.h"
 #include "ui/witness.h"
 

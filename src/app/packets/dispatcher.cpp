@@ -23,7 +23,6 @@
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "settings/server/answers.h"
-#include "store/account.h"
 #include "store/caches.h"
 #include "store/pace.h"
 #include "store/screen.h"

@@ -1,9 +1,6 @@
 // What the emoji and GIF pickers have in common: their position, the search box and the tabs.
 // Called by the two pickers. UI thread.
 #pragma once
-#include <functional>
-#include <string>
-
 #include "ui/action.h"
 #include "ui/overlay.h"
 

@@ -1,7 +1,6 @@
 // The attachments below a message: pictures, video cards, voice messages and file cards.
 // Called by the message list (sizes) and its rows (drawing). UI thread, inside a frame.
 #pragma once
-#include <functional>
 #include <string>
 
 #include "platform/platform.h"

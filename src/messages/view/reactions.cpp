@@ -4,7 +4,6 @@
 #include "messages/composer/emojipanel.h"
 #include "messages/view/menu.h"
 #include "modals/requests.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "store/messages.h"
 #include "ui/ink.h"

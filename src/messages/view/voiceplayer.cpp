@@ -1,6 +1,5 @@
 #include "messages/view/voiceplayer.h"
 
-#include "messages/notices.h"
 #include "messages/view/previews.h"
 #include "store/caches.h"
 #include "store/prefs.h"

@@ -8,7 +8,6 @@
 #include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/operands.h"
-#include "ui/window.h"
 
 // ---- the selected block ----
 

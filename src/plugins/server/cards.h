@@ -1,7 +1,6 @@
 // Paints what plugins look like everywhere: the picture, the head of a card, the list of what it can do; and chips.
 // Called by the Plugins tab and the maker. UI thread, inside a frame.
 #pragma once
-#include <functional>
 #include <string>
 #include <vector>
 

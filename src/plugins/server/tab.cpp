@@ -4,7 +4,6 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "plugins/plugins.h"
 #include "plugins/server/views.h"
 #include "servers/actions.h"
 #include "ui/ink.h"

@@ -1,7 +1,6 @@
 // The views of the Plugins tab, and what they have in common. All of them show g_plv.
 // Called by the files of this folder. UI thread; the painters inside a frame.
 #pragma once
-#include <functional>
 #include <string>
 
 #include "plugins/server/state.h"

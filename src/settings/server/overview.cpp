@@ -12,7 +12,6 @@
 #include "settings/follow.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
-#include "settings/settings.h"
 #include "store/caches.h"
 #include "store/prefs.h"
 #include "store/records.h"

@@ -7,7 +7,6 @@
 #include "servers/roles.h"
 #include "settings/follow.h"
 #include "settings/server/tabs.h"
-#include "settings/settings.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
