@@ -10,7 +10,7 @@
 static const wchar_t* const NO_CODE = L"Enter the 6-digit code from the email.";
 
 static void backToSignIn(const RECT& r, bool right) {
-    authLink(r, L"Back to sign in", true, right, [] { goScreen(Scr::SignIn); });
+    authLink(r, L"Back to sign in", LINK_QUIET, right, [] { goScreen(Scr::SignIn); });
 }
 
 // ---- verifying the address ----
@@ -41,8 +41,8 @@ void verifyForm(AuthColumn& col) {
     authButton(col, L"Verify email", L"Checking...", doVerify);
     RECT left = col.row(20), right = left;
     left.right = right.left = col.x + col.w / 2;
-    authLink(left, L"Send a new code", false, false, sendNewCode);
-    backToSignIn(right, true);
+    authLink(left, L"Send a new code", LINK_ACCENT, LINK_LEFT, sendNewCode);
+    backToSignIn(right, LINK_RIGHT);
     col.y += px(30);
 }
 
@@ -59,7 +59,7 @@ static void useOtherEmail() {
 static void sendNewPassword() {
     std::string code = codeIn(FIELD_FORGOT_CODE), password = fstr(FIELD_FORGOT_PASSWORD);
     if (code.size() != 6) return refuseForm(NO_CODE, FIELD_FORGOT_CODE);
-    if (password != fstr(FIELD_FORGOT_PASSWORD2))
+    if (password != fstr(FIELD_FORGOT_PASSWORD2)) // whether it is strong enough, the service decides
         return refuseForm(L"The passwords don't match.", FIELD_FORGOT_PASSWORD2);
     g_formInfo.clear();
     sendForm(Pkt{"pw_reset", {}}.s("email", g_forgotEmail).s("code", code).s("new", password));
@@ -94,12 +94,12 @@ static void askForNewPassword(AuthColumn& col) {
     authButton(col, L"Set new password", L"Saving...", doForgot);
     RECT left = col.row(20);
     left.right = col.x + col.w / 2;
-    authLink(left, L"Use a different email", false, false, useOtherEmail);
+    authLink(left, L"Use a different email", LINK_ACCENT, LINK_LEFT, useOtherEmail);
     col.y += px(30);
 }
 
 void resetForm(AuthColumn& col) {
     g_forgotStage ? askForNewPassword(col) : askForAddress(col);
-    backToSignIn(col.row(20), false);
+    backToSignIn(col.row(20), LINK_LEFT);
     col.y += px(30);
 }

@@ -44,7 +44,7 @@ static void agreementBoxes(AuthColumn& col) {
     checkbox(r, g_regTos, L"I agree to the Terms and Privacy Policy.", [] { g_regTos = !g_regTos; });
     r = col.row(20);
     r.left = r.right - px(64);
-    authLink(r, L"Read", false, true, [] { openModal(Mo::Terms); });
+    authLink(r, L"Read", LINK_ACCENT, LINK_RIGHT, [] { openModal(Mo::Terms); });
     col.y += px(36);
 }
 
@@ -64,7 +64,7 @@ void registerForm(AuthColumn& col) {
     agreementBoxes(col);
     authMessages(col);
     authButton(col, L"Create account", L"Creating account...", doRegister);
-    authLink(col.row(20), L"Already have an account? Log in", false, false, [] { goScreen(Scr::SignIn); });
+    authLink(col.row(20), L"Already have an account? Log in", LINK_ACCENT, LINK_LEFT, [] { goScreen(Scr::SignIn); });
     col.y += px(30);
 }
 

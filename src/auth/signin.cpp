@@ -46,7 +46,7 @@ void signInForm(AuthColumn& col) {
     RECT keep = col.row(22), forgot = col.row(20);
     keep.right = forgot.left = col.x + col.w - px(130);
     checkbox(keep, g_prefs.keep, L"Keep me signed in", toggleKeep);
-    if (g_mailOn) authLink(forgot, L"Forgot password?", false, true, forgotPassword);
+    if (g_mailOn) authLink(forgot, L"Forgot password?", LINK_ACCENT, LINK_RIGHT, forgotPassword);
     col.y += px(34);
 
     authMessages(col);
@@ -55,7 +55,7 @@ void signInForm(AuthColumn& col) {
     RECT r = col.row(20);
     txt(question, r, F[FONT_SMALL], C.textMuted);
     r.left += textSize(F[FONT_SMALL], std::wstring(question) + L" ");
-    authLink(r, L"Register", false, false, [] { goScreen(Scr::Register); });
+    authLink(r, L"Register", LINK_ACCENT, LINK_LEFT, [] { goScreen(Scr::Register); });
     col.y += px(30);
 }
 
@@ -75,6 +75,6 @@ void twoFactorForm(AuthColumn& col) {
     authField(col, FIELD_LOGIN_CODE, 48, 62, do2fa);
     authMessages(col);
     authButton(col, L"Verify", L"Checking...", do2fa);
-    authLink(col.row(20), L"Back to sign in", false, false, [] { goScreen(Scr::SignIn); });
+    authLink(col.row(20), L"Back to sign in", LINK_ACCENT, LINK_LEFT, [] { goScreen(Scr::SignIn); });
     col.y += px(30);
 }

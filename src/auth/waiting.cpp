@@ -68,7 +68,7 @@ void paintLoading() {
     fillRect({0, 0, g_W, g_H}, C.panel);
     if (authEntrance(300) < 1) g_animating = true;
     else frameIn(1000);                                          // for the next tip
-    const int mark = g_H < px(LOW_WINDOW) ? 0 : px(96) + px(22); // below it 102: name, bar, a line of text
+    const int mark = g_H < px(LOW_WINDOW) ? 0 : px(96) + px(22); // the name, the bar and the text take 102
     int cx = g_W / 2, y = (g_H - px(102) - mark) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
     if (mark) drawImageShape(appLogo(), cx - px(48), y, px(96), 24 * g_dpi);
     y += mark;

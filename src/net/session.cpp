@@ -467,7 +467,7 @@ std::optional<uint32_t> sessionTripMs() {
 }
 
 void Net::session() {
-    clearQueues();
+    clearQueues(); // again, because packets could be queued until the last connection counted as lost
     std::string error;
     Line line = std::exchange(*nextLine, {});
     if (!line && !dialTls(line, error)) return setStatus(error);

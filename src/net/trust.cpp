@@ -40,7 +40,7 @@ std::string Net::knownFp() {
     std::string text, key = host + ":" + std::to_string(port) + " ";
     readFile(pinFile(), text);
     std::lock_guard lock(unsavedMx);
-    for (const std::string& line : splitOn(unsavedPin + text, '\n'))
+    for (const std::string& line : splitOn(unsavedPin + text, '\n')) // the unsaved one is newer
         if (line.starts_with(key)) return trim(line.substr(key.size()));
     return {};
 }

@@ -34,7 +34,7 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
     int height = lineHeight(font), size = height - 2, caretWidth = std::max(1, height / 16);
     RECT client;
     GetClientRect(control, &client);
-    auto [from, to] = shownPart(control, client.bottom / height + 2);
+    auto [from, to] = shownPart(control, client.bottom / height + 2); // 2: lines that are cut at the edges
     std::wstring text = controlText(control);
     if (!hasEmoji(text.substr(from, to - from))) return;
     std::vector<qv::Sign> signs(text.size() + 1);

@@ -32,6 +32,7 @@ void shadow(const RECT& r, float radius, int size, unsigned char a) {
     int w = r.right - r.left, h = r.bottom - r.top, most = std::min(w, h) / 2;
     Corner corner{std::min((int)lroundf(radius), most), std::min(std::max(size * 5 / 8, 1), most)};
     if (corner.blur < 1) return;
+    // Blur and drop together reach about `size` pixels below the element.
     int darkness = a * (C.light ? 3 : 8) / 10, drop = size / 3; // on a light background the same black would look dirty
 
     static std::map<std::tuple<int, int, int>, std::unique_ptr<Bitmap>> kept;
