@@ -66,7 +66,7 @@ void authRobotCheck(AuthColumn& col, std::function<void()> onEnter) {
     authField(col, FIELD_CAPTCHA, 42, 54, std::move(onEnter));
 }
 
-// Shows beside the second field whether both passwords are the same.
+// Shows in the second field, at `r`, whether both passwords are the same. `slot` is the first field.
 static void matchMark(const RECT& r, int slot) {
     std::wstring again = ftext(slot + 1);
     if (again.empty()) return;

@@ -388,7 +388,7 @@ bool Link::keepAlive() {
         net.send(Pkt{"ping", {{{"t", std::to_string(now)}}}});
     }
     if (!net.silent && overdue(now)) setSilent(true);
-    if (net.nextFound && !getsMoreTime(now)) return false;
+    if (net.nextFound && !getsMoreTime(now)) return false; // session() continues with the one that was found
     // A frame that has stopped halfway, in either direction, ends the connection sooner than silence does.
     if (outAt < out.size() && now - sentAt > STALL_MS) return false;
     return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);

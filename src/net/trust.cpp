@@ -104,7 +104,7 @@ bool Net::askUser(const std::string& fingerprint, int route) {
     {
         std::lock_guard lock(verifyMx);
         verifyFp = fingerprint;
-        verifyDecision = -1;
+        verifyDecision = -1; // no answer yet; later 1 if the user trusts the server
     }
     post(WM_QV_VERIFY);
     std::unique_lock lock(verifyMx);

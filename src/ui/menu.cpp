@@ -65,7 +65,7 @@ float scrollGroup(Menu& m, const Group& g, int pitch) {
     return scroll = std::clamp(scroll, 0.0f, (float)g.maxScroll);
 }
 
-// Adds the group that begins with item `first` at y and returns its end.
+// Places the group that begins with item `first` at y. Returns the index after its last item.
 int layoutGroup(Menu& m, int first, int y, int width, Layout& out) {
     const std::vector<MenuItem>& items = m.items;
     int pitch = px(34);
@@ -182,7 +182,7 @@ void paintSwitch(const RECT& row, int cy, bool on) {
     fillCircle(left + 11 * g_dpi + eased * (w - 22 * g_dpi), cy, 8 * g_dpi, mix(knob, WHITE, v));
 }
 
-void paintBox(const RECT& row, int cy, bool on, bool lit) {
+void paintBox(const RECT& row, int cy, bool on, bool lit) { // `lit`: the row is highlighted
     int size = px(18), left = row.right - px(28), top = cy - px(9);
     RECT box{left, top, left + size, top + size};
     fillR(box, 5 * g_dpi, on ? C.accent : C.nav);
