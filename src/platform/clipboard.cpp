@@ -158,9 +158,9 @@ qv::Copied qv::copiedByOthers() {
     const Offer offer = others ? offerOf(others.get()).value_or(Offer{}) : Offer{};
     Copied copied;
     if (offer.files) copied.files = filesIn(askFor("text/uri-list", others.get(), {1000}).value_or(""));
-    const bool nothing = !offer.text && copied.files.empty();
-    copied.picture = offer.picture && nothing;
-    copied.elsewhere = offer.files && !offer.picture && nothing;
+    const bool noTextOrFiles = !offer.text && copied.files.empty();
+    copied.picture = offer.picture && noTextOrFiles;
+    copied.elsewhere = offer.files && !offer.picture && noTextOrFiles;
     return copied;
 }
 

@@ -111,7 +111,7 @@ HGDIOBJ SelectObject(HDC dc, HGDIOBJ obj) {
         dc->font = static_cast<qv::Font*>(obj);
         return before;
     }
-    return obj;
+    return obj; // brushes are passed to each call instead
 }
 
 int SaveDC(HDC dc) {

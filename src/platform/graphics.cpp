@@ -49,7 +49,7 @@ void Pen::apply(cairo_t* cr) const {
     // Cairo has one cap for the ends and the dashes.
     const bool roundDashes = dashCap == DashCapRound;
     cairo_set_line_cap(cr, lineCap == LineCapRound || roundDashes ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
-    const double on = std::max(width, 0.01f);
+    const double on = std::max(width, 0.01f); // dashes of length 0 would put cairo into its error state
     // With round caps, a dash of almost no length is a dot.
     const double dash[] = {roundDashes ? 0.01 : 3 * on, roundDashes ? 2 * on : 3 * on};
     cairo_set_dash(cr, dash, dashStyle == DashStyleDash ? 2 : 0, 0);

@@ -109,7 +109,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     QvWnd* focus = GetFocus();
     QvWnd* target = focus && qv_top(focus) == top ? focus : top;
     const bool alt = mods & KMOD_ALT;
-    LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16; // highest bits: it is released; it was down before
+    LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16; // 1: once. Highest bits: released; was down before
     if (!down) lParam |= 0xC0000000;
     else if (repeat) lParam |= 0x40000000;
     const int told = moves ? moves : down ? shortcutOf(vk, e.keysym) : vk;

@@ -240,11 +240,11 @@ std::string encodeFrame(const Pixels& picture, int quality) { return encoded(pic
 
 std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box, qv::Effort effort) {
     QvDecoding work{nullptr, jpeg, {}, std::move(effort)};
-    cairo_surface_t* whole = decoded(work, &box);
+    cairo_surface_t* whole = decoded(work, &box); // `box` becomes the frame's size in it
     if (!whole) return nullptr;
     Pixels from = pixelsOf(whole);
     bool fits = from.width == box.cx && from.height == box.cy;
-    auto frame = std::make_unique<Gdiplus::Bitmap>(fits ? 1 : box.cx, fits ? 1 : box.cy);
+    auto frame = std::make_unique<Gdiplus::Bitmap>(fits ? 1 : box.cx, fits ? 1 : box.cy); // 1: replaced by `whole`
     if (fits) std::swap(frame->surface, whole);
     else resizePixels(from, pixelsOf(frame->surface));
     cairo_surface_mark_dirty(frame->surface);

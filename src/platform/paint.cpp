@@ -183,7 +183,7 @@ static RECT takeChanged(QvWnd* top) {
 BOOL InvalidateRect(HWND w, const RECT* part, BOOL) {
     if (w) {
         if (!qv_alive(w)) return FALSE;
-        // A caret blinks twice a second, all day long: that must not paint whole frames.
+        // A caret blinks twice a second, all day long: that must not paint whole frames. But `stale` has no lock.
         if (w->parent && std::this_thread::get_id() == g_uiThread) markStale(qv_top(w), placeOf(w));
         else if (part && !w->parent) markPart(w, *part);
         else qv_top(w)->needPaint = ALL;

@@ -74,7 +74,7 @@ Status GraphicsPath::AddPolygon(const PointF* points, int count) {
     return CloseFigure();
 }
 
-// Cardinal splines: each point's tangent follows the line between its two neighbours.
+// Cardinal splines: each point's tangent follows the line between its two neighbours. Bezier curves need a third of it.
 Status GraphicsPath::AddCurve(const PointF* p, int count, REAL tension) {
     REAL k = tension / 3;
     for (int i = 0; i + 1 < count; i++) {

@@ -146,7 +146,7 @@ HANDLE qv::startProgram(const std::vector<std::string>& args, HANDLE input, HAND
     Spawner spawner;
     if (const QvFile* f = qv_file(input)) spawner.redirect(f->fd, 0);
     if (const QvFile* f = qv_file(output)) spawner.redirect(f->fd, 1);
-    const pid_t pid = spawner.start(posix_spawn, args);
+    const pid_t pid = spawner.start(posix_spawn, args); // args[0] is a path
     if (pid < 0) return nullptr;
     QvProcess* process = new QvProcess;
     process->pid = pid;

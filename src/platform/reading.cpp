@@ -35,7 +35,7 @@ static std::vector<PangoLogAttr> attrsOf(const std::string& bytes, size_t count)
 static void readParagraph(const wchar_t* text, size_t count, bool code, qv::Sign* out) {
     std::wstring whole(text, count);
     const std::string bytes = bytesOf(whole);
-    PangoDirection direction = code ? PANGO_DIRECTION_LTR : PANGO_DIRECTION_WEAK_LTR;
+    PangoDirection direction = code ? PANGO_DIRECTION_LTR : PANGO_DIRECTION_WEAK_LTR; // WEAK: the text decides
     guint8* levels = pango_log2vis_get_embedding_levels(bytes.data(), int(bytes.size()), &direction);
     const std::vector<PangoLogAttr> attrs = attrsOf(bytes, count);
     bool goesOn = false; // the letter before is joined to the next one

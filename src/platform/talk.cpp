@@ -37,7 +37,7 @@ void qv_noteRelease(const SDL_Keysym& key) {
 
 void qv_heldToTalk() {
     if (g_before && !qvs().keyboardAway && qv_alive(g_field)) {
-        qv_endWord();
+        qv_endWord(); // the input method forgets the letter, too
         g_heldKey = qvs().talkKey;
         qvs().keys[g_heldKey] = 1;
         editRestore(g_field, *g_before);

@@ -105,7 +105,7 @@ bool qv_awaitsMethod() { return g_pendingPress.has_value(); }
 static void hearAnswer(const QvSaid& said) {
     if (said.late) {
         g_hangs = true;
-        restartMethod(g_field);
+        restartMethod(g_field); // once the method has done that, it gets keys again
     }
     if (!g_pendingPress) return;
     const SDL_KeyboardEvent key = *std::exchange(g_pendingPress, {});
@@ -131,7 +131,7 @@ void qv_hearMethod(const QvSaid& said) {
     if (said.what == QvSaid::came || said.what == QvSaid::went) {
         g_hasMethod = said.what == QvSaid::came;
         g_hangs = false;
-        g_place = {};
+        g_place = {}; // so that a new method is told the place
         return restartMethod(g_field);
     }
     if (said.round != g_round || !qv_alive(g_field)) return;
