@@ -101,7 +101,7 @@ void ovFrames(HWND popup, bool add) {
     {
         std::lock_guard lock(g_ovFrM);
         auto at = std::find(g_ovFr.begin(), g_ovFr.end(), popup);
-        if (add == (at != g_ovFr.end())) return;
+        if (add == (at != g_ovFr.end())) return; // it is so already
         if (!add) {
             g_ovFr.erase(at);
             return;

@@ -37,7 +37,7 @@ static void openWindow(Overlay* o) {
     HWND owner = g_overlayDesktop ? nullptr : g_hwnd;
     o->hwnd =
         CreateWindowExW(extended, L"QuorvelOverlay", L"", WS_POPUP, o->x, o->y, o->w, o->h, owner, nullptr, nullptr, o);
-    SetLayeredWindowAttributes(o->hwnd, 0, g_reducedMotion ? 255 : 0, LWA_ALPHA);
+    SetLayeredWindowAttributes(o->hwnd, 0, g_reducedMotion ? 255 : 0, LWA_ALPHA); // from 0 stepIn() fades it in
     ShowWindow(o->hwnd, SW_SHOWNOACTIVATE);
 }
 

@@ -45,7 +45,7 @@ void animFrame(Bitmap* b) {
         found = g_anim.insert_or_assign(b, readFrames(*b)).first;
     }
     AnimInfo& info = found->second;
-    if (info.frames < 2 || (g_prefs.game && g_prefs.gmmask & GAME_PICTURES)) return;
+    if (info.frames < 2 || (g_prefs.game && g_prefs.gmmask & GAME_PICTURES)) return; // game mode stops them
 
     int t = GetTickCount() % info.total, due = 0;
     while (due < info.frames - 1 && t >= info.delays[due]) t -= info.delays[due++];

@@ -33,7 +33,7 @@ static void drawScrollbar(const ScrollArea& area, bool interactive) {
     int height = r.bottom - r.top;
     RECT track{r.right - px(12), r.top + px(4), r.right, r.bottom + px(4) - px(8)};
     float at = std::clamp(g_scroll[area.id] / area.max, 0.0f, 1.0f);
-    if (area.id == SCROLL_MESSAGES) at = 1 - at;
+    if (area.id == SCROLL_MESSAGES) at = 1 - at; // its offset counts from the bottom
 
     bool overTrack = interactive && hovered(track), near = interactive && (overTrack || hovered(r));
     // Made from the number of the area, not from its rectangle, so the animations go on when its size changes.

@@ -174,7 +174,7 @@ static void placeToasts() {
     bool visible = mayShow();
     const RECT below = areaBelowToasts();
     int bottom = aboveOthers(below.right, below.top);
-    for (size_t i = g_toasts.size(); i-- > 0;) {
+    for (size_t i = g_toasts.size(); i-- > 0;) { // the newest is the lowest
         Toast& t = g_toasts[i];
         Overlay* popup = popupOf(t);
         if (!popup) continue;
