@@ -97,7 +97,7 @@ int paintNoPermission(const RECT& box, const Channel& c) {
     fillR(box, 13 * g_dpi, C.nav);
     strokeR(box, 13 * g_dpi, C.alt);
     icon(Ic::Lock, box.left + 16 * g_dpi, (box.top + box.bottom - 18 * g_dpi) / 2, 18 * g_dpi, C.textMuted);
-    txt(c.kind == CH_DM ? W(profileOf(c.peer).refusal)
+    txt(c.kind == CH_DM ? W(profileOf(c.peer).refusal) // that account doesn't exist any more
         : c.ro          ? L"This is an announcement channel. Only staff can post here."
                         : L"You don't have permission to send messages in this channel.",
         {box.left + px(44), box.top, box.right - px(6), box.bottom}, F[FONT_SMALL], C.textMuted);

@@ -67,7 +67,7 @@ bool startsGroup(const std::vector<Msg>& msgs, size_t i) {
 }
 
 bool isJumbo(const Msg& m) {
-    const int MOST = 27;
+    const int MOST = 27; // emoji; with more of them, or with text, all stay small
     if (m.kind || m.text.empty()) return false;
     int emoji = 0;
     for (size_t i = 0; i < m.text.size();) {
