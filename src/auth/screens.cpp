@@ -36,7 +36,7 @@ static void askResetTrust() {
     confirmBox(L"Reset server trust?",
                L"Only do this if the server owner told you the server's certificate changed. You'll be asked to verify "
                L"the new fingerprint.",
-               L"Reset", true, false, [] {
+               L"Reset", true, false, [] { // a red button, and no password is asked for
                    g_net.forgetFingerprint();
                    g_net.retryNow();
                    closeModal();

@@ -273,7 +273,7 @@ void paintMenu(const MenuPtr& m, const RECT& client) {
     Layout layout = layoutMenu(*m, client.right);
     if (m->tall) scrollWhole(m->popup, layout, client.bottom);
     m->lastScroll = m->popup->scroll;
-    m->popup->ownerId2 = 0;
+    m->popup->ownerId2 = 0; // the row that a key has selected is visible now
     if (mouseSelects(m->popup))
         for (const Row& row : layout.rows)
             if (selectable(m->items[row.item]) && PtInRect(&row.shown, g_ctx->mouse)) m->popup->sel = row.item;
