@@ -15,8 +15,7 @@ void resetForm(AuthColumn& col); // for both steps, see g_forgotStage
 // appear on the next screen.
 void doRegister();
 
-// For authLink(), whose text is grey or has the accent colour.
-constexpr bool LINK_QUIET = true, LINK_ACCENT = false, LINK_LEFT = false, LINK_RIGHT = true;
+constexpr bool LINK_QUIET = true, LINK_ACCENT = false, LINK_LEFT = false, LINK_RIGHT = true; // for authLink()
 
 // The two ways in which an action ends.
 void refuseForm(const wchar_t* problem, int field = -1); // shows the problem, and selects the field's text; -1: none

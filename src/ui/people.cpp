@@ -18,8 +18,6 @@
 const COLORREF AVATAR_COLORS[6] = {fromRgb(0x34c77b), fromRgb(0x16a6b6), fromRgb(0xff9f43),
                                    fromRgb(0xb07cff), fromRgb(0xf6c544), fromRgb(0x3d8bff)};
 
-// ---- people ----
-
 static HFONT letterFont(int size) {
     return size >= px(64)   ? F[FONT_DISPLAY]
            : size >= px(40) ? F[FONT_HEADING]

@@ -17,8 +17,6 @@ std::wstring g_settingsMsg;
 // Second animations on a widget's rectangle
 constexpr unsigned long long CHOSEN = 0x28b7bd766a05068b, NAV_CHOSEN = 0x935172286182d787;
 
-// ---- controls ----
-
 void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, std::function<void(int)> onSelect) {
     fillR(r, 10 * g_dpi, C.nav);
     strokeR(r, 10 * g_dpi, C.border);
