@@ -83,7 +83,7 @@ BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {
     const size_t which = std::min(size_t(m) - 1, all.size() - 1); // the monitor may have gone
     out->rcMonitor = all[which];
     out->rcWork = usableOf(all, which);
-    out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0;
+    out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0; // the first one is the primary monitor
     return TRUE;
 }
 

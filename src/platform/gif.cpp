@@ -49,7 +49,7 @@ private:
         return size_t(cairo_image_surface_get_stride(s)) * cairo_image_surface_get_height(s);
     }
 
-    bool firstFrameAlone() {
+    bool firstFrameAlone() { // there is no memory for the animation
         for (; image_->frames.size() > 1; image_->frames.pop_back()) cairo_surface_destroy(image_->frames.back());
         return true;
     }

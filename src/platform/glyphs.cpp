@@ -103,7 +103,7 @@ struct Placer {
         if (!font) return;
         Face& face = faceOf(store, font);
         PangoGlyphString* gs = run->glyphs;
-        bool plain = face.shapes;
+        bool plain = face.shapes; // and no character is missing
         for (int i = 0; i < gs->num_glyphs && plain; i++)
             plain = !(gs->glyphs[i].glyph & PANGO_GLYPH_UNKNOWN_FLAG) || gs->glyphs[i].glyph == PANGO_GLYPH_EMPTY;
         if (!plain) return addSpecial(run, x, baseline, !face.shapes);
