@@ -16,7 +16,7 @@ static bool typesPassword() {
 
 // While a password is typed, shortcuts that are a single letter are off: the user would not see that it is missing.
 void applyHotkeys() {
-    constexpr int FIRST_ID = 100; // of the shortcuts, in WM_HOTKEY
+    constexpr int FIRST_ID = 100; // of the four shortcuts, in WM_HOTKEY
     if (!g_hwnd) return;
     const bool password = typesPassword();
     for (int i = 0; i < 4; i++) {

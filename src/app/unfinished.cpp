@@ -77,7 +77,7 @@ void deleteCopiesExcept(const std::set<std::wstring>& copies, const std::string&
     if (search == INVALID_HANDLE_VALUE) return;
     do {
         const std::wstring name = found.cFileName;
-        if (name.starts_with(L"drafts " + W(account) + L" ") && !copies.count(name)) saveSecret(name, "");
+        if (name.starts_with(L"drafts " + W(account) + L" ") && !copies.count(name)) saveSecret(name, ""); // deletes it
     } while (FindNextFileW(search, &found));
     FindClose(search);
 }
@@ -111,7 +111,7 @@ bool write(const std::string& account, const Work& work) {
     const std::string data = all.records.empty() ? "" : encode(all).substr(4); // without the length in front
     good &= saveSecret(fileOf(account), data) || data.empty(); // without data: there may be no file to delete
     if (good) deleteCopiesExcept(copies, account);
-    if (good) saveSecret(oldFileOf(account), "");
+    if (good) saveSecret(oldFileOf(account), ""); // deletes it
     return good;
 }
 

@@ -39,7 +39,7 @@ void reasonBox(Lines& at, const std::string& reason, int textH) {
 
 void remainingTime(Lines& at, const Guild& g, const RECT& card, long long now) {
     if (g.bexp <= 0) {
-        at.line(L"This ban doesn't end on its own.", 30, F[FONT_HEADING], C.text, 82);
+        at.line(L"This ban doesn't end on its own.", 30, F[FONT_HEADING], C.text, 82); // as high as what follows
         return;
     }
     at.line(L"Ends in " + fmtCountdown(g.bexp - now, true), 30, F[FONT_HEADING], C.text, 30);

@@ -156,7 +156,7 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     Overlay* ov = createOverlay(OV_CARD, x, y, w, h, [=](RECT rc) {
         if (!*self) return; // the popup is only being created
         int needed = paintProfileCard(uid, gid, rc, *self);
-        if (std::abs(needed - int(rc.bottom)) > 2) resizeOverlay(*self, rc.right, needed);
+        if (std::abs(needed - int(rc.bottom)) > 2) resizeOverlay(*self, rc.right, needed); // not for a pixel or two
     });
     *self = ov;
     if (!ov) return;

@@ -165,7 +165,7 @@ void paintServerCard(long long gid, RECT rc, Overlay* ov) {
         paintActions(col, gid, ov);
         h = col.y;
     }
-    if (std::abs(h - int(rc.bottom)) > 2) resizeOverlay(ov, rc.right, h);
+    if (std::abs(h - int(rc.bottom)) > 2) resizeOverlay(ov, rc.right, h); // not for a pixel or two
 }
 
 } // namespace

@@ -245,7 +245,7 @@ void paintRequestStrip(int x, int y, int w, const People& requests) {
     for (int i = 0; i < n; i++) friendRequestRow(x, y + px(48) + i * px(54), w, requests[i]);
 }
 
-// The round buttons of a card, placed from the right.
+// The round buttons of a card, placed from the right. Colour 0: that of text.
 struct CardButtons {
     int x, y;
     void add(const wchar_t* label, Ic glyph, COLORREF colour, Action action) {

@@ -17,7 +17,7 @@ std::string inviteCode(const std::string& argument) {
     bool link = lower.starts_with("quorvel://") || lower.find(std::string(SERVICE_WEB) + "/") != std::string::npos;
     if (!link) return "";
     size_t begin = lower.find("invite/");
-    if (begin != std::string::npos) begin += 7;
+    if (begin != std::string::npos) begin += 7; // behind "invite/"
     else if ((begin = lower.find("/i/")) != std::string::npos) begin += 3;
     else return "";
     size_t end = begin;

@@ -27,7 +27,7 @@ void addFriend(long long uid) { sendOrToast(Pkt("friend_add").s("username", U(us
 
 void friendRow(Rows& rows, long long uid) {
     const std::string& state = friendOf(uid);
-    if (!accountExists(uid) && state != "friend") return;
+    if (!accountExists(uid) && state != "friend") return; // a deleted account can only be removed
     if (state.empty() && !usernameOf(uid).empty())
         rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
     else if (state == "friend") rows.push_back(MI(L"Remove friend", Ic::X, [uid] { send("friend_remove", uid); }));
@@ -75,7 +75,7 @@ void soundRows(Rows& rows, long long uid) {
 void roleRows(Rows& rows, long long gid, long long uid) {
     auto roles = guildRoles(gid, false); // without the role that everybody has
     const long long rank = topPosOf(gid, g_me.id);
-    std::erase_if(roles, [rank](long long rid) { return roleOf(rid).pos >= rank; });
+    std::erase_if(roles, [rank](long long rid) { return roleOf(rid).pos >= rank; }); // I can only give lower ones
     if (roles.empty()) return;
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Roles"));

@@ -205,7 +205,7 @@ void paintRail(int top) {
     auto waiting = waitingConversations(total);
     RECT home = tileAt(y);
     paintHome(home, g_selGuild == 0);
-    if (waiting.empty() && total > 0) tileCount(home, total);
+    if (waiting.empty() && total > 0) tileCount(home, total); // otherwise the conversations show their own
     y += px(PITCH);
     for (long long cid : waiting) {
         paintConversation(tileAt(y), cid);

@@ -201,7 +201,7 @@ void leaveOtherCall(long long cid, const std::function<void()>& enter) {
         closeModal();
         enter();
     });
-    g_mo.target = cid;
+    g_mo.target = cid; // for entersCall()
 }
 
 bool entersCall(long long cid) {
@@ -240,7 +240,7 @@ long long joinRefused() {
     const auto answered = named == g_joins.end() ? g_joins.begin() : named;
     const Join refused = *answered;
     g_joins.erase(answered);
-    if (g_callState == WRONG_ROOM && !pendingJoin()) {
+    if (g_callState == WRONG_ROOM && !pendingJoin()) { // no other join will take me out of that room
         g_net.send(Pkt("voice_leave"));
         g_callState = OUTSIDE;
     }

@@ -28,7 +28,7 @@ bool Microphone::next(const std::function<void(int16_t*, DWORD)>& use) {
         WAVEHDR& h = headers[oldest];
         if (!(__atomic_load_n(&h.dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE)) break;
         if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest], h.spokenAt);
-        if (!qv::queueSound(device, &h)) return false;
+        if (!qv::queueSound(device, &h)) return false; // unplugged
         oldest = (oldest + 1) % BUFFERS;
     }
     return true;

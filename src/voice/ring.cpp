@@ -58,7 +58,7 @@ void hide() {
     std::erase_if(g_desk, [](const DeskToast& d) { return d.call; }); // first, because they point to the overlays
     closeOverlays(OV_CALL);
     KillTimer(g_hwnd, TIMER_RING);
-    if (!g_myVoice) g_audio.stopWhenIdle = true;
+    if (!g_myVoice) g_audio.stopWhenIdle = true; // after the ring sound
     g_ringCid = 0;
     repaint();
 }

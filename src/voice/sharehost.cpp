@@ -48,7 +48,7 @@ Pkt lineReport() { // obey() in worker.cpp reads it
 
 void sendFrame(const Pkt& frame, size_t bytes) {
     std::unique_lock lock(g_gaugeM);
-    const auto pings = g_gauge.measure(bytes, GetTickCount());
+    const auto pings = g_gauge.measure(bytes, GetTickCount()); // around some frames, to measure the speed
     lock.unlock();
     if (pings) g_net.sendBulk(Pkt("ping").s("t", (long long)pings->before));
     g_net.sendBulk(frame);
@@ -124,7 +124,7 @@ void ShareHost::ponged(uint32_t stamp) {
 }
 
 void ShareHost::stop() {
-    running = false;
+    running = false; // controlWorker() tells the worker to end
     if (worker && WaitForSingleObject(worker, EXIT_TIMEOUT_MS) != WAIT_OBJECT_0) {
         TerminateProcess(worker, WORKER_FAILED);
         WaitForSingleObject(worker, EXIT_TIMEOUT_MS);

@@ -149,7 +149,7 @@ void watchStream(long long uid) {
     if (!g_myVoice || uid == g_watching) return;
     stopWatching();
     g_selfBig = uid == g_me.id;
-    if (g_selfBig) return;
+    if (g_selfBig) return; // my own frames come anyway
     g_watching = uid;
     expectFrames(uid);
     sendWatch(uid, true);

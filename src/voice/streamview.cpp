@@ -68,7 +68,7 @@ void stageButton(int& right, int y, Ic glyph, const std::wstring& label, Action 
 bool paintPicture(long long uid, const RECT& area) {
     fillRect(area, BLACK);
     if (drawStream(uid, area)) return true;
-    if (area.right - area.left < px(240)) return false;
+    if (area.right - area.left < px(240)) return false; // no room for the text
     txt(L"Waiting for the stream...", area, F[FONT_SMALL], GREY, TEXT_CENTRE);
     typingDots((area.left + area.right) / 2 - px(12), (area.top + area.bottom) / 2 + px(24), GREY);
     return false;

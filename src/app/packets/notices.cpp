@@ -124,7 +124,7 @@ static void onExport(const Pkt& p) {
     if (request().type != "export_get") return; // the service can't open file dialogs by itself
     const bool waits = askedHere();
     closeAskingDialog(Mo::Confirm);
-    if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"), qv::For::us);
+    if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"), qv::For::us); // only this user can read it
     else
         toast(L"Your export wasn't saved", L"You left before it was ready. Please export your data again.", C.textMuted,
               Ic::Info, 6000);
@@ -182,11 +182,11 @@ bool onNoticePacket(Pkt& p) {
     return true;
 }
 
-void readUpdateFields(const Pkt& p) {
+void readUpdateFields(const Pkt& p) { // without `uos` an offer is incomplete
     int build = (int)std::min<long long>(toI(p.g("uv")), INT_MAX);
     std::string url = p.g("uurl");
     if (build <= CLIENT_BUILD || p.g("uos").empty() || !url.starts_with("https://") || !isWebAddress(url)) return;
-    if (build != g_upd.build) g_upd = {};
+    if (build != g_upd.build) g_upd = {}; // shows the banner again after "Later"
     g_upd.build = build;
     g_upd.url = url;
     g_upd.size = toI(p.g("us"));

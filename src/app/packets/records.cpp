@@ -38,7 +38,7 @@ static void onSync(const Pkt& p) {
     const unsigned revision = g_recordsRev;
     bool before = g_me.plusUntil > serviceNow();
     applyFrom(p, 0);
-    if (g_recordsRev == revision) {
+    if (g_recordsRev == revision) { // only presences have changed
         invalidateCards();
         return frameIn(PRESENCE_MS);
     }

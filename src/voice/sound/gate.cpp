@@ -19,7 +19,7 @@ float levelOf(std::span<const int16_t> samples) {
 }
 
 double Ear::Half::pass(double x) {
-    static const double w = std::tan(std::numbers::pi * 100 / RATE);
+    static const double w = std::tan(std::numbers::pi * 100 / RATE); // 100 Hz
     const double scale = 1 / (1 + damping * w + w * w);
     const double y = scale * (x - 2 * x1 + x2 - 2 * (w * w - 1) * y1 - (1 - damping * w + w * w) * y2);
     x2 = std::exchange(x1, x);

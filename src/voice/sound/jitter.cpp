@@ -98,7 +98,7 @@ bool JitterBuffer::take(std::span<int16_t, BLOCK> block) {
     }
     clock += BLOCK;
     if (ready.empty()) return false;
-    if (ready.size() < BLOCK) ready.resize(BLOCK);
+    if (ready.size() < BLOCK) ready.resize(BLOCK); // silence, because a pause begins
     std::copy_n(ready.begin(), BLOCK, block.begin());
     ready.erase(ready.begin(), ready.begin() + BLOCK);
     return true;

@@ -17,7 +17,7 @@ static std::string_view chunk(std::string_view file, std::string_view name) {
     for (size_t at = 12; at + 8 <= file.size();) {
         const size_t size = little(file, at + 4, 4);
         if (file.substr(at, 4) == name) return file.substr(at + 8, size);
-        at += 8 + size + size % 2;
+        at += 8 + size + size % 2; // 8: its name and size; the length is padded to an even one
     }
     return {};
 }
