@@ -14,7 +14,7 @@ void makeFonts() {
                 {g_bodyFace, 14, 600},    {g_headFace, 30, 700}, {g_headFace, 21, 700}, {g_headFace, 16.5f, 600},
                 {g_headFace, 25, 800},    {mono, 15, 400},       {g_headFace, 26, 700}, {emoji, 20, 400},
                 {emoji, 14.5f, 400},      {g_bodyFace, 11, 600}, {g_headFace, 18, 700}, {g_bodyFace, 11.5f, 700}};
-    static_assert(std::size(rows) == std::size(F));
+    static_assert(std::size(rows) == std::size(F)); // in the order of the FONT_ constants
     for (size_t i = 0; i < std::size(F); i++) {
         if (F[i]) DeleteObject(F[i]);
         F[i] = CreateFontW(-px(rows[i].size), rows[i].weight, rows[i].face.c_str());

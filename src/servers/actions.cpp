@@ -96,7 +96,7 @@ void openModeration(long long gid, long long uid, int action) {
     g_mo.target = gid;
     g_mo.uid = uid;
     g_mo.action = action;
-    g_mo.seconds = action == ModAction::Mute ? 3600 : 0;
+    g_mo.seconds = action == ModAction::Mute ? 3600 : 0; // suggests one hour
     g_focusField = FIELD_DIALOG;
 }
 

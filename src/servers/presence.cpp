@@ -76,7 +76,7 @@ void userAway(unsigned ms) {
     static bool idleWasSet = false;
     g_away = ms >= AWAY || (g_away && ms >= BACK);
     if (ms < BACK) g_wroteElsewhereAt = 0;
-    if (g_wroteElsewhereAt) ms = std::min<unsigned>(ms, GetTickCount() - g_wroteElsewhereAt);
+    if (g_wroteElsewhereAt) ms = std::min<unsigned>(ms, GetTickCount() - g_wroteElsewhereAt); // active on that device
     if (ms < BACK) {
         idleWasSet = false;
         if (!g_prefs.game) standIn("");

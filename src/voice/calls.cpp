@@ -368,7 +368,7 @@ void reviewCall() {
     reviewRing();
 
     const ModalState* terms = findModal(Mo::Terms);
-    const bool covered = terms && terms->required;
+    const bool covered = terms && terms->required; // the user can't reach the call's buttons
     const Join* join = pendingJoin();
     const bool ignored = !insideCall() && join && join->cid == g_myVoice && join->isOverdue;
     if (ignored || (mustRejoin() && !covered)) sendJoin(g_myVoice);

@@ -137,7 +137,7 @@ void paintTileGrid(const RECT& area, const std::vector<long long>& people, long 
 
     Clip clip(view);
     size_t firstHit = g_ctx->hits.size();
-    int y = area.top - (beyond > 0 ? int(lroundf(g_scroll[SCROLL_MEMBERS])) : beyond / 2);
+    int y = area.top - (beyond > 0 ? int(lroundf(g_scroll[SCROLL_MEMBERS])) : beyond / 2); // scrolled or centred
     for (int first = 0; first < count; first += columns, y += step) {
         if (y >= view.bottom || y + tile.cy <= view.top) continue;
         int inRow = std::min(columns, count - first);
@@ -150,7 +150,7 @@ void paintTileRow(const RECT& area, std::vector<long long> people, long long gid
     int count = int(people.size()), span = area.right - area.left + px(GAP), h = area.bottom - area.top;
     int places = std::clamp(span / (px(NARROWEST_IN_ROW) + px(GAP)), 1, count);
     SIZE tile{std::min(span / places - px(GAP), h * 3 / 2), h};
-    int shown = places < count ? places - 1 : count;
+    int shown = places < count ? places - 1 : count; // the last place tells how many others there are
     // People who share their screen come first, so that the user can switch to them.
     if (shown < count) std::stable_partition(people.begin(), people.end(), shares);
     RECT rest = paintRow(area, tile, places, std::span(people).first(shown), gid);

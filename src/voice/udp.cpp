@@ -49,7 +49,7 @@ bool UdpVoice::send(uint32_t seq, const std::string& frame) {
     // While I speak, hellos are more frequent: otherwise I might talk for seconds over a dead connection.
     if (time >= route->nextHello(true)) transmit(socket, route->hello(time));
     transmit(socket, route->voice(seq, frame));
-    return !route->doubtful(time);
+    return !route->doubtful(time); // false: the frame is also sent through the session
 }
 
 bool UdpVoice::carries() {

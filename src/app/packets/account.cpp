@@ -28,7 +28,7 @@
 static void onHello(const Pkt& p) {
     if (!p.g("lxa").empty()) g_lxa = W(p.g("lxa")); // this and the next: paragraphs of the terms on ads
     if (!p.g("lxw").empty()) g_lxw = W(p.g("lxw"));
-    if (HWND terms = g_f[FIELD_TERMS].hwnd) SetWindowTextW(terms, legalText(W(p.g("op"))).c_str());
+    if (HWND terms = g_f[FIELD_TERMS].hwnd) SetWindowTextW(terms, legalText(W(p.g("op"))).c_str()); // the operator
     g_net.svAckOn = p.g("sack") == "1";
     g_mailOn = p.g("mail") == "1";
     g_gifsOn = p.g("gifs") == "1";

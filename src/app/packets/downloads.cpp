@@ -27,7 +27,7 @@ static void endSave(const std::string& fid, Dl& dl, const wchar_t* problem) { //
     dl.lastUse = GetTickCount();
     if (problem) toastErr(problem);
     else tellSaved(L"Download complete", *file);
-    if (!dl.saves.empty()) startDownload(fid);
+    if (!dl.saves.empty()) startDownload(fid); // to save the same file a second time
     repaint();
 }
 

@@ -26,11 +26,11 @@
 // ---- a new message ----
 
 static void onMsg(const Pkt& p) {
-    std::vector<Msg> built = parseMsgs(p.records, 0);
+    std::vector<Msg> built = parseMsgs(p.records, 0); // record 0 is the message
     if (built.empty()) return;
     const Msg& m = built.front();
     long long cid = toI(p.g("cid"));
-    heardTime(m.ts, true);
+    heardTime(m.ts, true); // true: it was posted just now
 
     ChanState& chan = g_chan[cid];
     std::vector<Msg>& msgs = chan.msgs;
@@ -136,7 +136,7 @@ static void onHistory(const Pkt& p) {
     if (!chan.msgs.empty()) {
         const long long newest = channelOf(cid).last;
         if (newest && chan.msgs.back().mid >= newest) chan.missingFrom = 0;
-        heardTime(chan.msgs.back().ts, false);
+        heardTime(chan.msgs.back().ts, false); // false: it may be old
         long long& activity = g_activity[cid];
         activity = std::max(activity, chan.msgs.back().ts);
     }
