@@ -246,7 +246,8 @@ long long joinRefused() {
     }
     if (!refused.wanted || !g_myVoice || insideCall()) return refused.cid;
     if (refused.cid == g_myVoice) localVoiceCleanup(true);
-    else g_ownJt = voiceOf(g_me.id).jt; // I rejoin the old call: my record there is not that of another device
+    // Otherwise reviewCall joins the old call again, and must not take my record there for that of another device.
+    else g_ownJt = voiceOf(g_me.id).jt;
     return refused.cid;
 }
 
