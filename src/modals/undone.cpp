@@ -42,8 +42,8 @@ Wish pluginWish(const Pkt& p) {
     return removalWish(isolated(W(rg(*plugin, "name"))) + change, Pkt("pl_server").s("gid", g_plv.gid), as);
 }
 
-// A wish that deletes or changes a message. `as` tells whether the record is as wished; null if the message is gone.
-// The question asks for the page of messages that ends with it.
+// A wish that deletes or changes a message. "ready" brings no messages, so the wish's question asks for the page that
+// ends with this one. `as` tells whether the stored message is as wished; it gets null if the message is gone.
 Wish messageWish(const std::wstring& what, const std::string& mid, std::function<bool(const Rec* stored)> as) {
     const auto chan = std::ranges::find_if(
         g_chan, [&](const auto& entry) { return std::ranges::count(entry.second.msgs, toI(mid), &Msg::mid) > 0; });

@@ -30,7 +30,8 @@ bool g_awaitingReady = false; // between a lost connection and "ready" the servi
 
 bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
 
-// Returns a tiny JPEG that others see until the picture itself has loaded: 24 pixels wide or high, quality 72 or 45.
+// Returns a tiny JPEG, 24 pixels wide or high, that others see until the picture itself has loaded. Its orientation
+// also tells them whether the picture's width and height change places.
 std::string tinyPreview(const SeenFile& picture) {
     std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(picture.preview.get(), 24));
     if (!small) return "";
