@@ -83,7 +83,8 @@ bool removalNoticeWaits() {
     return std::ranges::any_of(g_early, [](const auto& early) { return early.second.type == "kicked"; });
 }
 
-static void answerEarly() {
+// Handles the packets that need not wait any longer.
+static void handleEarly() {
     if (!g_me.id) g_early.clear(); // the user has signed out since
     constexpr unsigned LONGEST_MS = 2000;
     for (size_t i = 0; i < g_early.size();) {
@@ -104,7 +105,7 @@ void onPacket(Pkt& p) {
         return g_early.emplace_back(GetTickCount(), p), void();
     }
     handle(p);
-    answerEarly();
+    handleEarly();
 }
 
 // ---- after a lost connection ----
@@ -121,7 +122,7 @@ void stopWaiting() {
 }
 
 void stopWaitingInVain() {
-    answerEarly();
+    handleEarly();
     if (!markLateRequests()) return;
     if (g_busy.inVain()) refuseForm(NEVER_ANSWERED);
     if (g_scr == Scr::Loading && !g_me.id) goScreen(Scr::SignIn); // the token is kept: a late answer still signs in
