@@ -58,6 +58,7 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
     return true;
 }
 
+// True unless the answer names another channel, user or the like than the request. An answer may name nothing.
 bool nameTheSame(const Pkt& request, const Pkt& answer) {
     auto differs = [&](const char* key) {
         const std::string asked = request.g(key), told = answer.g(key);
