@@ -271,7 +271,8 @@ void pauseCall() {
 void returnToCall() {
     if (g_callState == CONNECTION_LOST) g_callState = OUTSIDE; // reviewCall joins the call that the window shows
     g_readyAt = steadyMs();
-    // After maintenance, joins that it has refused are still here, since such a refusal names none.
+    // During maintenance the service refuses joins without naming them, so they are still here. leaveVoice, called when
+    // the window showed the maintenance, has marked them as unwanted.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
     const VoiceState& me = voiceOf(g_me.id);
     const auto stray = std::exchange(g_strayJoins, {});
