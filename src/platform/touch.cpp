@@ -54,6 +54,7 @@ static bool isFar(SDL_Point a, SDL_Point b, float most = TREMBLES) {
     return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) * qvs().pixelsPerPoint > most * qvs().uiScale;
 }
 
+// Handles a move of the finger. `rested`: it has touched the screen for more than half a second.
 static void follow(SDL_Point to, bool rested) {
     auto& f = g_finger;
     const int dx = std::abs(to.x - f.from.x), dy = std::abs(to.y - f.from.y);
@@ -72,13 +73,15 @@ static void follow(SDL_Point to, bool rested) {
     else turnWheel(to.y - f.from.y);
 }
 
+// Handles the end of a touch. If the finger has not moved, this is a tap or, if it has rested, a click with the right
+// button, which opens the context menu.
 static void lifts(bool rested) {
     if (g_finger.state == g_finger.WAITS && rested && !inPopup()) { // popups have no context menus
         tell(SDL_MOUSEMOTION);
         tell(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT);
         tell(SDL_MOUSEBUTTONUP, SDL_BUTTON_RIGHT);
     } else if (g_finger.state == g_finger.WAITS) {
-        press();
+        press(); // letGo() releases the button
     }
     letGo();
 }
