@@ -184,9 +184,9 @@ std::vector<std::string> qv_announceStart();
 enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD, QV_DIALOG_ENDED, QV_METHOD_SAID };
 void qv_wake(); // makes a waiting loop look at the queue and repaint windows; any thread
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // adds a message to `translated`
-void qv_dropMessages(QvWnd* w);
-bool qv_takeEvents(); // moves SDL's events into the queue; true if a window was uncovered
-void qv_dropInput();  // drops the presses, characters and wheel turns that are in the queue
+void qv_dropMessages(QvWnd* w); // empties the messages to a window; the loop skips empty ones
+bool qv_takeEvents();           // moves SDL's events into the queue; true if a window was uncovered
+void qv_dropInput();            // drops the presses, characters and wheel turns that are in the queue
 // True for such an event, and for the release of a mouse button that isn't in `held`, because its press was dropped.
 // The release of a button that is in `held` removes it from there.
 bool qv_isNewInput(const SDL_Event& e, uint32_t* held);

@@ -81,7 +81,7 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
     });
     row(y + px(32), L"Saturation", s, {hslToRgb(0, 0, l), hslToRgb(h, 1, l)},
         [h = h, l = l](float v) { return hslToRgb(h, v, l); });
-    if (brightness)
+    if (brightness) // not down to black or up to white, which have no hue that the sliders could show
         row(y + px(64), L"Brightness", l, {hslToRgb(h, s, 0.08f), hslToRgb(h, s, 0.5f), hslToRgb(h, s, 0.92f)},
             [h = h, s = s](float v) { return hslToRgb(h, s, std::clamp(v, 0.08f, 0.92f)); }); // or the hue is lost
 
@@ -92,5 +92,5 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
         quickPick(left, top, pick, pick == colour, onPick);
         left += px(32);
     }
-    return px(brightness ? 128 : 108);
+    return px(brightness ? 128 : 108); // without brightness, the preview is the highest part
 }

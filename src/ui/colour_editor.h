@@ -6,5 +6,5 @@
 
 #include "platform/platform.h"
 
-// Returns its height. `brightness`: with the third slider.
+// Returns its height. `colour`: 0xRRGGBB, or -1 for none. `brightness`: with the third slider.
 int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick, bool brightness = true);
