@@ -65,6 +65,7 @@ static void sendNewPassword() {
     sendForm(Pkt{"pw_reset", {}}.s("email", g_forgotEmail).s("code", code).s("new", password));
 }
 
+// The first step asks for a code, the second one sends it with the new password.
 static void doForgot() {
     if (g_busy) return;
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);

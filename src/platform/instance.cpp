@@ -63,6 +63,7 @@ static void serve(std::shared_ptr<Listener> listener, QvWnd* main) {
         std::string message = readMessage(fd);
         if (message == "WHERE") send(fd, listener->screen.data(), listener->screen.size(), MSG_NOSIGNAL);
         close(fd);
+        // All messages go to the window, which ignores "WHERE".
         PostMessageW(main, QV_REMOTE_DATA, 0, reinterpret_cast<LPARAM>(new std::string(std::move(message))));
     }
     listener->refuse();
