@@ -83,11 +83,11 @@ struct EditSlot {
     bool shown = false;  // the control is visible
     bool multiline = false;
     bool password = false;
-    bool revealed = false;
-    RECT editRect{}; // where this frame places it
-    RECT curRect{};  // where it is on the screen
+    bool revealed = false; // the user has made the password readable
+    RECT editRect{};       // where this frame places it
+    RECT curRect{};        // where it is on the screen
     std::function<void()> onEnter;
-    COLORREF lastBg = 0;
+    COLORREF lastBg = 0; // the background in its last frame; 0 before the first one
 };
 extern EditSlot g_f[FIELD_COUNT];
 

@@ -29,6 +29,7 @@ static bool holdsName(const PlNode& block, const char* key) {
     return gv(block, "on") == "function" ? key == std::string_view("name") : plNamesVariable(block, key);
 }
 
+// Takes over what the user has typed into the block's boxes, and updates boxes whose value something else has changed.
 static void exchangeWithBoxes(PlNode& block) {
     for (const PlFld& field : plFields(block)) {
         std::string value = gv(block, field.key);
@@ -36,7 +37,7 @@ static void exchangeWithBoxes(PlNode& block) {
         block.args[field.key] = value;
         if (holdsName(block, field.key)) g_ped.nameTyped = field.fieldNo;
     }
-    for (int slot = FIELD_CONDITION; slot < FIELD_VARIABLE_NAME; slot++)
+    for (int slot = FIELD_CONDITION; slot < FIELD_VARIABLE_NAME; slot++) // all boxes of comparisons
         if (std::string* operand = plOperandIn(block, slot)) plTakeBox(slot, *operand);
 }
 
