@@ -41,7 +41,7 @@ static bool systemVouches(ssl_st* tls, const std::string& host) {
 
 // ---- the upgrade ----
 
-// Reads byte by byte, because what follows the header already belongs to the stream.
+// Reads byte by byte, because what follows the header already belongs to the stream. After an error, returns what came.
 static std::string readHeader(TlsStream& web) {
     unsigned long long deadline = GetTickCount64() + ANSWER_MS;
     std::string header;

@@ -51,5 +51,6 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text);
 // `counter` numbers the spoilers of a whole message: start it at 0 and pass it on from block to block.
 void rtInline(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs);
 
-// Tells for each character if it belongs to code or to an address, where nothing typed may be replaced.
+// Tells for each character, and for the end of the text, if it belongs to code or to an address, where nothing typed
+// may be replaced.
 std::vector<bool> rtVerbatim(const std::wstring& text);
