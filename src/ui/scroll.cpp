@@ -99,12 +99,12 @@ void wantDropped(const Change& c) {
     c.last.wanted = c.find(dropped).height ? dropped : 0; // 0 if it is in a folded category
 }
 
-// The chosen row is wanted if it is a new choice, or if the user writes there after others have moved it.
-void wantChosen(const Change& c, long long chosen, bool writes) {
+// The chosen row is wanted if it is a new choice, or if the list `follows` it after others have moved it.
+void wantChosen(const Change& c, long long chosen, bool follows) {
     const int i = c.indexOf(chosen);
     if (c.inView(i) && c.leftPlace(i)) c.last.chosenLeft = true;
     const bool another = std::exchange(c.last.chosen, chosen) != chosen;
-    if (!another && !(writes && chosen && c.last.chosenLeft)) return;
+    if (!another && !(follows && chosen && c.last.chosenLeft)) return;
     c.last.wanted = chosen;
     c.last.chosenLeft = false;
 }
@@ -149,23 +149,23 @@ void scrollToRow(int id, long long row) { g_lists[id].wanted = row; }
 void showDropped(int id, long long row) { g_lists[id].dropped = row, g_lists[id].droppedAt = g_scrollTo[id]; }
 void noteVisibleRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
 
-void keepRows(int id, long long list, int view, const FindRow& find, long long chosen, bool writes) {
+void keepRows(int id, long long list, int view, const FindRow& find, long long chosen, bool follows) {
     const Change change{g_lists[id], find, view, g_scroll[id], g_scrollTo[id]};
     if (std::exchange(change.last.list, list) != list) {
         change.last.rows.clear();
         change.at = change.to = 0;
     }
     wantDropped(change);
-    wantChosen(change, chosen, writes);
+    wantChosen(change, chosen, follows);
     holdView(change);
     showWanted(change);
 }
 
-void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen, bool writes) {
+void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen, bool follows) {
     const auto find = [&rows](long long row) {
         const auto found = std::ranges::find(rows, row, &ListRow::id);
         return found == rows.end() ? ListRow{} : *found;
     };
-    keepRows(id, list, view, find, chosen, writes);
+    keepRows(id, list, view, find, chosen, follows);
     noteVisibleRows(id, std::move(rows));
 }

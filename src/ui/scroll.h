@@ -46,13 +46,13 @@ std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int he
 
 // Called before scrollArea(). `id` is the area, `view` its visible height. The visible rows stay where they are on the
 // screen when rows above them come, go or move. A different `list` in the area begins at its top. The `chosen` row is
-// scrolled into view when it is a new choice, or when others have moved it away and the user `writes` there.
-void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0, bool writes = false);
+// scrolled into view when it is a new choice, and with `follows` also when others have moved it away.
+void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0, bool follows = false);
 void scrollToRow(int id, long long row); // scrolls to it as soon as it exists
 void showDropped(int id, long long row); // scrolls to a dropped row once it has moved, perhaps only after an answer
 
 // The same for a list with too many rows for a vector: `find` returns one of them. Afterwards noteVisibleRows() gets
 // those that are visible in this frame, and the one above them.
 using FindRow = std::function<ListRow(long long id)>;
-void keepRows(int id, long long list, int view, const FindRow& find, long long chosen = 0, bool writes = false);
+void keepRows(int id, long long list, int view, const FindRow& find, long long chosen = 0, bool follows = false);
 void noteVisibleRows(int id, std::vector<ListRow> seen);
