@@ -36,7 +36,7 @@ static bool isAllSelected(HWND control) {
 // ---- Tab ----
 
 // After the last field people expect check boxes, and press the space bar there. But Tab leads back to a text field:
-// this one. -1 if there is none, or something has been typed into it.
+// this one. -1 if there is none, or the user has typed, clicked or selected all there.
 static int g_wrappedTo = -1;
 
 void focusNext(int slot, bool backwards) {
@@ -122,6 +122,7 @@ static bool fieldKey(HWND control, int slot, int vk) {
     case VK_RETURN: return enterKey(slot);
     case 'A':
         if (!held(VK_CONTROL)) return false;
+        g_wrappedTo = -1;
         SendMessageW(control, EM_SETSEL, 0, -1);
         return true;
     }
@@ -183,6 +184,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         closeOverlays(OV_ANCHORED);
         break;
     case WM_CONTEXTMENU:
+        g_wrappedTo = -1; // the menu has "Select all"
         if (slot != FIELD_TERMS) { // read-only: nothing to cut or paste
             POINT at;
             GetCursorPos(&at);

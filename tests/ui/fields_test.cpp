@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/internal.h"
 #include "ui/stage.h"
 #include "voice/ring.h"
 
@@ -97,7 +98,7 @@ TEST_F(Fields, AfterTabTypingReplacesTheTextOfASingleLineField) {
         SendMessageW(GetFocus(), WM_CHAR, ' ', 0);
     }
     EXPECT_EQ(fstr(LAST), "old ");
-    EXPECT_EQ(fstr(PASSWORD), " ") << "a password is not replaced";
+    EXPECT_EQ(fstr(PASSWORD), " ") << "a password is replaced, because it can't be seen";
     for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
     for (wchar_t c : {L'a', L' ', L'b'}) SendMessageW(GetFocus(), WM_CHAR, c, 0);
     EXPECT_EQ(fstr(LAST), "a b") << "a word, in a second round";
@@ -106,6 +107,15 @@ TEST_F(Fields, AfterTabTypingReplacesTheTextOfASingleLineField) {
     SendMessageW(g_f[LAST].hwnd, EM_SETSEL, 0, -1);
     SendMessageW(g_f[LAST].hwnd, WM_CHAR, ' ', 0);
     EXPECT_EQ(fstr(LAST), " ") << "the user has marked it by hand";
+    fset(LAST, L"old");
+    for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
+    qvs().inputAt = GetTickCount(); // as while a key's message is handled
+    qvs().held.mods = KMOD_LCTRL;
+    SendMessageW(g_f[LAST].hwnd, WM_KEYDOWN, 'A', 0);
+    qvs().held = {};
+    qvs().inputAt = 0;
+    SendMessageW(g_f[LAST].hwnd, WM_CHAR, ' ', 0);
+    EXPECT_EQ(fstr(LAST), " ") << "selected with Ctrl+A";
 }
 
 TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {
