@@ -184,7 +184,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         closeOverlays(OV_ANCHORED);
         break;
     case WM_CONTEXTMENU:
-        g_wrappedTo = -1; // the menu has "Select all"
+        g_wrappedTo = -1;          // the menu has "Select all"
         if (slot != FIELD_TERMS) { // read-only: nothing to cut or paste
             POINT at;
             GetCursorPos(&at);
