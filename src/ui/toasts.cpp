@@ -64,8 +64,9 @@ static void openPopup(Toast& t) {
 
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
            std::function<bool()> holds) {
-    constexpr unsigned MS_PER_LETTER = 50;
-    lifeMs = std::max(lifeMs, MS_PER_LETTER * unsigned(title.size() + text.size()));
+    constexpr unsigned MS_PER_LETTER = 50, LONGEST_READING_MS = 30000;
+    const unsigned readingMs = MS_PER_LETTER * unsigned(title.size() + text.size());
+    lifeMs = std::max(lifeMs, std::min(readingMs, LONGEST_READING_MS));
     for (Toast& t : g_toasts) {
         if (ageOf(t) >= t.life || t.title != title || t.text != text) continue;
         t.life = ageOf(t) + lifeMs;
