@@ -198,7 +198,7 @@ TEST_F(MakerCode, CommentsOutsideBlocksAreDroppedOnlyAfterAQuestion) {
     EXPECT_TRUE(shows("v0 • private • unsaved"));
     sent();
     key('S', CTRL);
-    EXPECT_TRUE(shows("on line 4: "));
+    EXPECT_TRUE(shows("on line 4 won't be kept."));
     click("Cancel");
     EXPECT_TRUE(sent().empty());
     key('S', CTRL);
