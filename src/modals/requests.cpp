@@ -222,7 +222,7 @@ bool Request::isOpen() const {
 // ---- sending ----
 
 void noteRequest(const Pkt& p) {
-    if (std::this_thread::get_id() != UI_THREAD) return; // only a ping
+    if (std::this_thread::get_id() != UI_THREAD) return; // pings and crash reports: nothing waits for them
     for (Request& r : g_requests)
         if (r.wish.done && thingOf(r.sent) == thingOf(p)) r.wish = {}; // the user wants something else now
     const bool chunk = p.type == "upload_chunk";                       // don't keep a copy of its data

@@ -35,7 +35,7 @@ struct Calls : Torture {
     std::mt19937 dice;
     std::vector<long long> rooms;
     long long direct = 0;
-    std::optional<Caller> caller; // my friend, while he calls me
+    std::optional<Caller> caller; // the friend who is calling me
     std::string story;            // the steps of this run
 
     // What the user wants: the room that was chosen last, or none after hanging up.
