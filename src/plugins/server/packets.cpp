@@ -150,6 +150,13 @@ static void onMine(const Pkt& p) {
 // True if the answered request is a save of the plugin that is open now. Closing a plugin withdraws its requests.
 static bool savesOpenPlugin() { return request().type == "pl_save" && !isWithdrawn(); }
 
+// False if the user has saved again since, because the answer took long: then only the older text is safe.
+static bool savesLastText() {
+    std::string meta;
+    for (const char* key : {"name", "descr", "icon"}) meta += request().g(key) + PL_META_GAP;
+    return request().g("code") == g_ped.sentJson && meta + request().g("img") == g_ped.sentMeta;
+}
+
 // Puts the saved plugin into the list of my plugins, so that "My plugins" opens it until the service sends a new list.
 static void keepSaved(Rec plugin, const Pkt& answer) {
     plugin["pid"] = answer.g("pid");
@@ -174,9 +181,12 @@ static void takeSaved(const Pkt& p) {
 
 static void onSaved(const Pkt& p) {
     std::function<void()> waiting;
-    if (savesOpenPlugin()) {
+    if (savesOpenPlugin() && savesLastText()) {
         takeSaved(p);
         waiting = std::exchange(g_plAfterSave, nullptr);
+    } else if (savesOpenPlugin()) {
+        g_ped.pid = toI(p.g("pid"));
+        g_ped.version = int(toI(p.g("ver")));
     }
     if (request().type == "pl_save") keepSaved(request().records[0], p); // also if that plugin is closed by now
     std::wstring title = L"Saved version " + W(p.g("ver"));

@@ -61,6 +61,22 @@ TEST_F(MakersAnswers, ASaveThatIsAnsweredAfterMinutesCounts) {
     EXPECT_EQ(closed, 1);
 }
 
+TEST_F(MakersAnswers, ALateAnswerDoesNotMarkANewerTextAsSaved) {
+    open(HELLO);
+    plSave();
+    ageRequests(11'000); // the "Save" button works again
+    fire(TIMER_SECOND);
+    edit("Newer");
+    saveAndClose();
+    saved("5");
+    EXPECT_EQ(g_ped.pid, 5);
+    EXPECT_TRUE(plDirty());
+    EXPECT_EQ(closed, 0);
+    saved("5");
+    EXPECT_FALSE(plDirty());
+    EXPECT_EQ(closed, 1);
+}
+
 TEST_F(MakersAnswers, ALateAnswerDoesNotAffectTheNextPlugin) {
     for (bool refused : {false, true}) {
         open(HELLO);
