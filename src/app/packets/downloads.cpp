@@ -72,7 +72,8 @@ static void decode(const std::string& fid, Dl& dl) {
     unsigned number = dl.decodingJob = ++count;
     qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? ICON_SIDE : MOVING_SIDE)};
     if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)}; // 0: as large as possible
-    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // avatars are small enough to be kept
+    // Avatars are made no larger than they are shown: small enough for trimDownloads() to keep hundreds of them.
+    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE;
     makeRoomForPictures();
     decodePicture(std::exchange(dl.bytes, {}), side, shown, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);

@@ -262,7 +262,7 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         refused->since = GetTickCount();
         return false;
     }
-    // If the answered message was deleted, sends the text again as an ordinary message.
+    // If the message that it replies to was deleted, sends the text again as an ordinary message.
     if (const long long to = refused->replyTo; to && !findMsg(to) && coversMessage(chanStateOf(refused->cid), to)) {
         refused->replyTo = 0;
         send(*refused);

@@ -1,6 +1,6 @@
 // The outbox: texts that the user has sent, until the service has answered them. On one connection a text is sent only
 // once, and in each channel in the order of writing. What can't be posted is returned: it waits above the composer (see
-// drafts.h). A refused reply is sent again, as an ordinary message, if the answered message was deleted.
+// drafts.h). A refused reply is sent again, as an ordinary message, if the message that it replies to was deleted.
 // Called by sending and the upload (post), by the packet handlers and by the timers. UI thread.
 //
 // State          The service                                 If nothing more comes

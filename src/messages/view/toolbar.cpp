@@ -103,7 +103,8 @@ bool hasRested() {
 // While the mouse button is down the toolbar stays with its message, even if new messages move that.
 bool isPressed() { return g_ctx->mouseDown && g_ctx->pressed.click && !g_ctx->drag; }
 
-// Returns the first free place. Above the row or over text only once the pointer rests: it may be on the way there.
+// Returns the first free place. If that is above the row, over text or too small for all buttons, returns nothing until
+// the pointer rests: it may be on its way there, or leave more room.
 template <class BoxAt>
 std::optional<Place> choosePlace(const ListView& view, const MsgRow& row, size_t buttons, BoxAt boxAt) {
     for (size_t cut = 0; cut < buttons; cut++)
