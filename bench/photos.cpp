@@ -142,7 +142,8 @@ void upload(benchmark::State& state) {
 BENCHMARK(upload)->Iterations(1)->Unit(benchmark::kSecond);
 
 // Three minutes of use in sixty channels of twelve servers, with 20,000 people and 500 pictures; then the user is away.
-// Measured: 38 MB, 231 and 65. Before caches were emptied while the user is away, it was 36, 277 and 178.
+// Measured: 38 MB at first, 231 after use and 65 after the rest. If caches are not emptied while the user is away, the
+// client still needs 178 MB after the rest.
 void useAndRest(benchmark::State& state) {
     constexpr int SERVERS = 12, CHANNELS = 5, PHOTOS = 5, FACES = 200, PEOPLE = 20000, FRIENDS = 20,
                   ONLINE = 19; // one in so many is online

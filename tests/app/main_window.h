@@ -22,8 +22,8 @@ struct MainWindow : Store {
     void theme(int index);                 // an index of THEMES
     void picture(const std::string& name); // saves build/shots/NAME.png, with the popups
 
-    // Finds a text of the last frame or of a popup, in the main window's coordinates. Of equal texts the last drawn one
-    // is found, so one in a popup before one in the window. Only texts with their middle inside `within` count.
+    // Finds a text of the last frame or of a popup, in the main window's coordinates. If the text was drawn several
+    // times, finds the last place: in a popup before the window. Only texts with their middle inside `within` count.
     std::optional<RECT> find(const std::string& text, RECT within = ANYWHERE);
     bool shows(const std::string& part); // true if any text contains it
     std::string textsIn(RECT within);    // one text per line
@@ -37,7 +37,7 @@ struct MainWindow : Store {
     void click(const std::string& text, RECT within = ANYWHERE);
     void doubleClick(POINT at, const std::function<void()>& between);
     void rightClick(POINT at);
-    void drag(POINT from, POINT to); // with a frame on the way
+    void drag(POINT from, POINT to); // with a frame in between
     static POINT middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
 
     // Keys go to the control that has the keyboard focus.

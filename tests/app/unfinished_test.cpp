@@ -1,4 +1,4 @@
-// Whatever the user had begun when the client ended, in any way, is there again at the next start.
+// The next start restores what the user had begun, however the client ended.
 #include "base/secret.h"
 #include "driver/person.h"
 #include "platform/support.h"
@@ -26,8 +26,7 @@ struct Unfinished : testing::Test {
         EXPECT_EQ(person->client.status(), signal == SIGKILL ? 1000 + signal : 0);
         person.reset();
     }
-    void goTo(const std::string&
-                  channel) { // the name stands in the channel list and, once the channel is open, above the messages
+    void goTo(const std::string& channel) {
         person->press(channel);
         ASSERT_TRUE(eventually([&] { return person->focused().focused; }));
     }

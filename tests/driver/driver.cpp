@@ -230,7 +230,7 @@ KeyCode Driver::Desk::lend(KeySym symbol) {
     return 0;
 }
 
-// Waits 3 ms before pressing a key: one that is pressed again within 2 ms counts as held, so Ctrl would stay down.
+// Waits 3 ms before pressing a key: a key that is pressed again within 2 ms counts as held, so Ctrl would stay down.
 void Driver::Desk::key(KeySym symbol, bool down) {
     auto move = [this](KeyCode code, bool down) { XTestFakeKeyEvent(display, code, down, down ? 3 : 0); };
     KeyCode code = XKeysymToKeycode(display, symbol);

@@ -23,7 +23,7 @@ public:
     void click(int x, int y, Button button = left);
     void doubleClick(int x, int y);
     void drag(int x1, int y1, int x2, int y2); // in steps, like a hand
-    void hold(Button button, bool down);       // for a drag that checks the window on its way
+    void hold(Button button, bool down);       // for a drag during which the test checks the window
     void scroll(int x, int y, int notches);    // positive: away from the user, towards the top
     void press(const std::string& keys);       // names of X keys joined by "+": "Return", "ctrl+a", "shift+Tab"
     void hold(const std::string& key, bool down);

@@ -40,7 +40,7 @@ public:
         return all;
     }
 
-    // Returns the text, or else one that contains it; of several the one in front. Empty if there is none.
+    // Returns the text, or else a text that contains it; empty if there is none. Of several, returns the one in front.
     Seen find(const std::string& text) const {
         Seen part, whole;
         for (const Seen& seen : look()) {

@@ -8,7 +8,7 @@
 
 #include <openssl/ssl.h>
 
-// Moves the clock for ticks forward until this object ends. Waits that have begun don't notice.
+// While this exists, it can move the clock of GetTickCount() forward. Waits that have begun before don't notice.
 struct Clock {
     ~Clock();
     void skip(int seconds);

@@ -73,7 +73,7 @@ std::vector<const Message*> findMessages(World& w, const Channel& asked, Id view
 void voiceRoutes(Routes& routes);
 void adRoutes(Routes& routes);
 void leaveVoice(Service& s, Id uid);
-void forwardVoice(Service& s, const Client& from, Pkt va); // whether it came by UDP or TLS
+void forwardVoice(Service& s, const Client& from, Pkt va); // for voice that came by UDP, and by TLS
 
 // plugins
 struct Happening {
@@ -88,8 +88,8 @@ Plugin& libraryPlugin(World& w, const std::string& name); // creates it if no pl
 void newVersion(Service& s, Plugin& plugin, const std::string& code);
 Installed& installPlugin(World& w, Plugin& plugin, Id gid, Id by);
 void pluginsChanged(Service& s, Id gid);
-void addFills(World& w, const Happening& h, TextMap& fills);      // who and where; there is no server in a test run
-bool tellPlugins(Service& s, const Happening& h);                 // false if no plugin reacts
+void addFills(World& w, const Happening& h, TextMap& fills); // the user, server and channel; a test run has no server
+bool tellPlugins(Service& s, const Happening& h);            // false if no plugin reacts
 bool runCommand(Request& r, Channel& c, const std::string& text); // false if no plugin has this command
 void startPluginClock(Service& s);
 

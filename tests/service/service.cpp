@@ -20,7 +20,7 @@ static Id steadyMs() {
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
 }
 
-// ---- life ----
+// ---- starting and stopping ----
 
 Service::Service() {
     int ends[2];
@@ -61,7 +61,7 @@ void Service::start(int wantedPort, int wantedWebPort) {
     port = wantedPort;
     webPort = wantedWebPort;
     listener = listenOn(port);
-    for (int tries = 0; !udp.open(port) && !wantedPort && tries < 20; tries++) { // its number may be taken for UDP
+    for (int tries = 0; !udp.open(port) && !wantedPort && tries < 20; tries++) { // the same UDP port may be in use
         port = 0;
         close(std::exchange(listener, listenOn(port)));
     }

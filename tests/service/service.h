@@ -65,7 +65,7 @@ struct Service {
     void toServer(Id gid, const std::function<Pkt(Id viewer)>& make); // a packet without a type is not sent
     void toChannel(const Channel& c, const Pkt& p);
     void toAll(const std::function<Pkt(Id viewer)>& make);
-    // These tell everybody who sees the thing what it looks like now.
+    // These send the new record to everybody who may see it.
     void syncAccount(Id uid, bool self = true);
     void syncServer(Id gid);
     Pkt channelFor(const Channel& c, Id viewer);
@@ -84,7 +84,7 @@ struct Service {
     void log(Id gid, Id actor, const std::string& action, const std::string& target, const std::string& detail,
              std::function<void()> undo = {});
 
-    // ---- life ----
+    // ---- starting and stopping ----
     void start(int port, int webPort);
     void stop();
     void wake();
@@ -107,9 +107,10 @@ struct Service {
     bool silent = false; // nothing is sent, not even by TLS
     bool deaf = false;   // nothing is read
     long framesSent = 0;
-    long cutAfter = 0;     // frames left until the connection that gets the last one is closed; 0: none is
-    long cutAtRequest = 0; // the same for frames from clients
-    bool carryOutLast = false;
+    // After this number of further frames, the connection that got the last one is closed. 0: no connection is closed.
+    long cutAfter = 0;
+    long cutAtRequest = 0;     // the same for frames from clients
+    bool carryOutLast = false; // the service still handles the last of these
     std::function<std::vector<Pkt>(const Pkt&)> rephrase;
     int echoes = 0; // number of requests still to be followed by the records that they name
     int refuseWeb = 0;

@@ -97,7 +97,7 @@ public:
     void rephrase(std::function<std::vector<Pkt>(const Pkt&)> words);
     void echo(int requests);    // follows each of that many requests with the records that it names
     void silence(bool on);      // sends nothing, not even a TLS handshake; what has waited is sent afterwards
-    void deafness(bool on);     // reads nothing; what clients send piles up on the way
+    void deafness(bool on);     // reads nothing: what clients send has to wait
     void refuseWeb(int status); // HTTP status that answers new upgrades of the web route; 0 accepts them
     void messyWeb(bool on);     // for new web routes: splits and joins frames anywhere, with pings between them
     long pongs() const;         // number of right answers to those pings

@@ -49,7 +49,7 @@ struct Account {
     Id uid = 0;
     std::string name, display, email, password;
     std::string status = "online"; // as chosen; others see it only while a client is connected
-    std::string away = "offline";  // what others see while no client is; people of the demonstration seem to be there
+    std::string away = "offline";  // what others see at other times; people of the demonstration seem to be online
     std::string custom, avatar, bannerFile, bio, pronouns;
     int banner = 0;
     Id bannerColour = -1, created = 0;

@@ -1,7 +1,7 @@
 // A call, with everything that the user, others, moderators and the connection can do to it, in random order and with
 // late answers. After each step these rules must hold: sound and screen are sent only while the window shows the call
 // and a way to end it, and what was ended never returns by itself.
-// QUOR_CALL_MINUTES=20 plays for that long, each time with another seed; QUOR_CALL_START=7 begins with that one.
+// QUOR_CALL_MINUTES=20 plays for that long, each time with another seed; QUOR_CALL_START=7 begins with seed 7.
 #include <random>
 
 #include <unistd.h>

@@ -1,6 +1,6 @@
-// A day with the service, from the registration to a call. It is repeated with the connection lost after the service's
-// first frame, its second and so on, then after each of the client's, which are handled but not answered. Always the
-// client reconnects, its records equal the service's, and nothing waits forever.
+// A day with the service, from the registration to a call. It is repeated many times. Each time the connection is lost
+// once: after the service's first frame, its second and so on, then after each frame of the client, which is handled
+// but not answered. The client must reconnect, its records must equal the service's, and nothing may wait forever.
 #include "net/client.h"
 
 #include "app/packets/dispatcher.h"

@@ -1,9 +1,9 @@
 // Microphones and loudspeakers are plugged in and out, the default devices change and the sound server hangs, before,
-// during and between calls, in random order. Each microphone hums a note of its own, the others in the call hum another
-// one, and a film plays. These rules must hold: only the chosen microphone is sent, or another one after the user was
-// told, and never what the computer plays. Some seconds after the last change both directions use their chosen devices,
-// if those are there.
-// QUOR_SOUND_MINUTES=20 plays for that long, each time with another seed; QUOR_SOUND_START=7 begins with that one.
+// during and between calls, in random order. Each microphone hums a note of its own, the other people in the call hum
+// another note, and a film plays. These rules must hold: only the chosen microphone is sent, or another one after a
+// notice, and never what the computer plays. Some seconds after the last change, the chosen microphone and speakers are
+// in use if they are plugged in.
+// QUOR_SOUND_MINUTES=20 plays for that long, each time with another seed; QUOR_SOUND_START=7 begins with seed 7.
 #include <random>
 
 #include "app/main_window.h"

@@ -21,7 +21,8 @@ struct Torture : MainWindow {
     void SetUp() override;
     void TearDown() override;
 
-    // Runs the errand with every possible loss: then nothing waits, and it is done or can be done with what was typed.
+    // Runs the errand with every possible loss. Each time nothing may wait forever, and if the errand is not done, the
+    // user must be able to finish it with the texts that were typed before.
     void run(const Errand& errand);
 
     void settle(); // waits until the client is connected, and neither side has anything left to send

@@ -2,7 +2,7 @@
 // returns. These rules must hold: each text is posted once and in order without the user's help, also if it was written
 // without a connection. Only a text that could not be posted for two minutes is returned, and then it is not posted.
 // The window does not say "connected" for long over a dead connection, and the call is soon heard on a new one.
-// QUOR_LINE_MINUTES=20 plays for that long, each time with another seed; QUOR_LINE_START=7 begins with that one.
+// QUOR_LINE_MINUTES=20 plays for that long, each time with another seed; QUOR_LINE_START=7 begins with seed 7.
 #include <random>
 
 #include <fcntl.h>
@@ -80,7 +80,7 @@ private:
     // ---- what happens to the connection ----
 
     void befall(int what) {
-        look(); // earlier events count no more
+        look(); // earlier packets don't count any more
         const int ms = 1000 + roll(roll(3) ? 12000 : 40000);
         const char* const NAMES[] = {"stalls", "is forgotten", "is cut", "loses datagrams", "loses its address"};
         story += std::string(NAMES[what]) + " for " + std::to_string(ms) + " ms\n";

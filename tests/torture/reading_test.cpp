@@ -1,5 +1,6 @@
-// Two devices with one account. Whatever is written, read on either device, deleted, or missed without a connection:
-// the unread marks are those that a user expects. Read means: on the screen while the user could see it.
+// Two devices with one account. Messages are written, read on either device, deleted, or missed without a connection.
+// The unread marks must always be those that a user expects. A message is read once it was on the screen while the user
+// could see it.
 // QUOR_READING_MINUTES=30 plays for that long with random seeds; QUOR_READING_START=N repeats the one that failed.
 #include "app/main_window.h"
 #include "base/text.h"

@@ -1,5 +1,5 @@
-// One journey with services that interpret the protocol's open points differently. Whatever they send, in any order:
-// nothing waits forever, and no text, call or sign-in is lost.
+// The same actions of a user with services that interpret the protocol's open points differently. Whatever they send,
+// in any order: nothing may wait forever, and no text, call or sign-in may be lost.
 #include "driver/driver.h"
 #include "torture/errand.h"
 

@@ -1,6 +1,6 @@
 // A user fills in forms, keeps typing while the answers are pending, and is interrupted. Each new text consists of a
 // letter of its own, so each packet shows what it was meant for: a text goes there, or nowhere.
-// QUOR_TYPING_MINUTES=20 types for that long, each time with another seed; QUOR_TYPING_START=7 begins with that one.
+// QUOR_TYPING_MINUTES=20 types for that long, each time with another seed; QUOR_TYPING_START=7 begins with seed 7.
 #include <random>
 
 #include "app/roof.h"

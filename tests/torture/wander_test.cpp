@@ -1,7 +1,7 @@
 // A user tries out the client in servers that are years old: clicks here and there, presses keys, and begins a mention,
 // a channel, an emoji or a command anywhere. Meanwhile others delete what may be on the screen, and their own accounts.
 // The client must keep running.
-// QUOR_WANDER_MINUTES=15 plays for that long, each time with another seed; QUOR_WANDER_START=7 begins with that one.
+// QUOR_WANDER_MINUTES=15 plays for that long, each time with another seed; QUOR_WANDER_START=7 begins with seed 7.
 #include <deque>
 #include <random>
 
