@@ -70,7 +70,7 @@ struct Harbour {
         home.knows(service);
         home.signIn(service, mira);
     }
-    int comesIn() {
+    int startClient() {
         client = std::make_unique<Program>(home, std::vector<std::string>{"--server", service.address()});
         service.waitFor("history");
         hand = std::make_unique<Driver>(client->pid);
@@ -88,7 +88,7 @@ void scrolledPhotos(benchmark::State& state) {
     for (int i = 0; i < 120; i++)
         harbour.service.say(harbour.cid, harbour.tovi, "Photo " + std::to_string(i),
                             harbour.service.addFile("photo.jpg", photos[size_t(i % 8)], 4000, 3000));
-    const int pid = harbour.comesIn();
+    const int pid = harbour.startClient();
     for (auto _ : state) {
         state.counters["MB at first"] = ownMB(pid);
         for (int i = 0; i < 110; i++) {
@@ -113,7 +113,7 @@ void pausesAfterAGif(benchmark::State& state) {
     for (int i = 0; i < 2; i++) files += "," + harbour.service.addFile("photo.jpg", still, 4000, 3000);
     harbour.service.say(harbour.cid, harbour.tovi, "Look!", files);
     for (int i = 0; i < 30; i++) harbour.service.say(harbour.cid, harbour.tovi, "The tide turns.");
-    const int pid = harbour.comesIn();
+    const int pid = harbour.startClient();
     for (auto _ : state)
         for (const auto& [where, notches] : {std::pair{"in sight", 30}, {"above the view", -7}, {"far away", -30}}) {
             harbour.scroll(notches);
@@ -126,7 +126,7 @@ BENCHMARK(pausesAfterAGif)->Iterations(1)->Unit(benchmark::kSecond);
 void upload(benchmark::State& state) {
     Harbour harbour;
     std::ofstream(harbour.home.path + "/film.bin") << std::string(24 << 20, 'f');
-    const int pid = harbour.comesIn();
+    const int pid = harbour.startClient();
     const std::string copy = "printf 'file://" + harbour.home.path +
                              "/film.bin\\r\\n' | xclip -selection clipboard -t text/uri-list >/dev/null 2>&1";
     if (system(copy.c_str())) return state.SkipWithError("no clipboard");

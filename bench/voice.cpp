@@ -52,7 +52,7 @@ static void listeningTo(benchmark::State& state) {
 BENCHMARK(listeningTo)->Arg(1)->Arg(8)->Arg(Mixer::MOST_SPEAKERS);
 
 // The delay is caused by encoding and the jitter buffer; for that of the devices see voice_delay.cpp.
-static void onALine(benchmark::State& state, unsigned lossPercent, unsigned jitterMs, bool errorCorrection) {
+static void overAConnection(benchmark::State& state, unsigned lossPercent, unsigned jitterMs, bool errorCorrection) {
     const std::vector<Arrival> frames = spoilt(spoken(speech(), errorCorrection), lossPercent, jitterMs);
     Samples heard;
     for (auto _ : state) heard = listen(frames, 30500);
@@ -60,9 +60,9 @@ static void onALine(benchmark::State& state, unsigned lossPercent, unsigned jitt
     state.counters["likeness"] = match.likeness;
     state.counters["delay_ms"] = match.delayMs;
 }
-BENCHMARK_CAPTURE(onALine, clean, 0, 0, true)->Iterations(1);
-BENCHMARK_CAPTURE(onALine, badWithCorrection, 10, 60, true)->Iterations(1);
-BENCHMARK_CAPTURE(onALine, badConcealedOnly, 10, 60, false)->Iterations(1);
+BENCHMARK_CAPTURE(overAConnection, clean, 0, 0, true)->Iterations(1);
+BENCHMARK_CAPTURE(overAConnection, badWithCorrection, 10, 60, true)->Iterations(1);
+BENCHMARK_CAPTURE(overAConnection, badConcealedOnly, 10, 60, false)->Iterations(1);
 
 // The speaker's clock is wrong by this number of millionths.
 static void afterTenMinutes(benchmark::State& state) {

@@ -101,18 +101,18 @@ void count(benchmark::State& state, const std::string& name, const std::vector<M
 
 } // namespace
 
-static void cleanLine(benchmark::State& state, bool udp) {
+static void goodConnection(benchmark::State& state, bool udp) {
     Call call(udp);
     for (auto _ : state) {
         auto [said, heard] = call.desk.say(spokenText(20), [](int) {});
         count(state, "clean", compare(said, heard, 0, 20000));
     }
 }
-BENCHMARK_CAPTURE(cleanLine, udp, true)->Iterations(1);
-BENCHMARK_CAPTURE(cleanLine, session, false)->Iterations(1);
+BENCHMARK_CAPTURE(goodConnection, udp, true)->Iterations(1);
+BENCHMARK_CAPTURE(goodConnection, session, false)->Iterations(1);
 
 // 10 % loss and 60 ms of jitter for twenty seconds; "after" is measured six to ten seconds later.
-static void badLine(benchmark::State& state) {
+static void badConnection(benchmark::State& state) {
     Call call(true);
     for (auto _ : state) {
         auto spoil = [&](int second) { second < 20 ? call.service.spoilUdp(10, 60) : call.service.spoilUdp(0); };
@@ -121,7 +121,7 @@ static void badLine(benchmark::State& state) {
         count(state, "after", compare(said, heard, 26000, 30000));
     }
 }
-BENCHMARK(badLine)->Iterations(1);
+BENCHMARK(badConnection)->Iterations(1);
 
 // One of the processes stands still for ten seconds. One second later, the voice should be on time again.
 static void afterAHalt(benchmark::State& state, const char* who) {

@@ -41,7 +41,7 @@ struct Actions : Store {
 };
 } // namespace
 
-TEST_F(Actions, RecordAShortcut) {
+TEST_F(Actions, ShortcutsAreRecorded) {
     const struct {
         int vk;
         uint16_t mods;

@@ -28,7 +28,7 @@ struct Enter : MainWindow {
         selectGuild(7);
         selectChannel(5);
         frame();
-        lookUp();
+        clickComposer();
         sent();
     }
     void TearDown() override {
@@ -50,7 +50,7 @@ struct Enter : MainWindow {
     void strokes(const char* keys) {
         for (; *keys; keys++) stroke(*keys);
     }
-    void lookUp() { isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()}); }
+    void clickComposer() { isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()}); }
     void twice(int vk) { stroke(vk), stroke(vk); }
     void hold(int vk) {
         stroke(vk);
@@ -105,7 +105,7 @@ TEST_F(Enter, EveryPressCountsInTheSameField) {
 TEST_F(Enter, TypingAfterADialogClosesDoesNotReachTheComposer) {
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"a pause", [&] { pass(1500); }},
-        {"a click", [&] { lookUp(); }},
+        {"a click", [&] { clickComposer(); }},
     };
     for (const auto& [name, end] : ends) {
         SCOPED_TRACE(name);
@@ -152,7 +152,7 @@ TEST_F(Enter, TextForADialogThatWasClosedIsNotPosted) {
 
     openModeration(7, 2, ModAction::Ban); // this dialog stays open
     frame();
-    lookUp();
+    clickComposer();
     receive("remove", {{{"k", "c"}, {"cid", "6"}}});
     strokes("42");
     EXPECT_EQ(fstr(FIELD_DIALOG), "42");
@@ -167,7 +167,7 @@ TEST_F(Enter, TextForAnotherProgramIsNotPostedWhenALinkOpensTheWindow) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "");
     EXPECT_EQ(count("msg_send"), 0);
 
-    lookUp();
+    clickComposer();
     SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0); // the user activates the window
     strokes("42");
     EXPECT_EQ(fstr(FIELD_COMPOSER), "42");

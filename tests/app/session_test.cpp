@@ -140,7 +140,7 @@ TEST_F(Session, ReportsEachReadPositionOnce) {
     g_syncing = true;
     applyRec({{"k", "c"}, {"cid", "6"}, {"last", "30"}, {"ack", "25"}});
     g_syncing = false;
-    EXPECT_EQ(sentTypes(), "ack ") << "what I read while there was no line";
+    EXPECT_EQ(sentTypes(), "ack ") << "what I read while there was no connection";
 }
 
 TEST_F(Session, AnInviteWaitsUntilNoDialogWouldBeLost) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Password, Scores) {
+TEST(Password, ScoreFollowsLengthVarietyAndCommonWords) {
     const struct {
         const char* password;
         int score;

@@ -22,11 +22,11 @@ TEST(PeopleInOrder, StaysSortedWhenPeopleChange) {
             personChanged(uid);
         }
         if (look % 50 == 0) peopleChanged();
-        std::vector<PeopleInOrder::Entry> anew;
+        std::vector<PeopleInOrder::Entry> sorted;
         for (const auto& [uid, user] : g_users)
-            if (!user.name.empty()) anew.emplace_back(user.name, uid);
-        std::ranges::sort(anew);
-        ASSERT_EQ(list.now(), anew) << look;
+            if (!user.name.empty()) sorted.emplace_back(user.name, uid);
+        std::ranges::sort(sorted);
+        ASSERT_EQ(list.now(), sorted) << look;
     }
     g_users.clear();
     peopleChanged();

@@ -43,7 +43,7 @@ struct Calls : Torture {
     long long chosen = 0;
 
     // The connection: packets keep their order, and arrive when they are due.
-    std::deque<std::pair<double, Pkt>> onTheWay;
+    std::deque<std::pair<double, Pkt>> pending;
     double lateness = 0, deadUntil = 0;
     int state = NET_UP;
     int asked = 0, answered = 0; // joins on this connection
@@ -88,8 +88,8 @@ struct Calls : Torture {
 
     void fetch() {
         for (Pkt& p : g_net.takeIncoming()) {
-            const double due = std::max(onTheWay.empty() ? 0 : onTheWay.back().first, preciseMs() + lateness);
-            onTheWay.emplace_back(due, std::move(p));
+            const double due = std::max(pending.empty() ? 0 : pending.back().first, preciseMs() + lateness);
+            pending.emplace_back(due, std::move(p));
         }
     }
 
@@ -99,7 +99,7 @@ struct Calls : Torture {
             state = now;
             if (now == NET_UP) {
                 greeted = g_net.connects;
-                onTheWay.clear();
+                pending.clear();
                 service.forget();
                 asked = answered = 0;
             }
@@ -108,9 +108,9 @@ struct Calls : Torture {
         }
         fetch();
         bool news = false;
-        for (; !onTheWay.empty() && onTheWay.front().first <= preciseMs(); news = true) {
-            Pkt p = std::move(onTheWay.front().second);
-            onTheWay.pop_front();
+        for (; !pending.empty() && pending.front().first <= preciseMs(); news = true) {
+            Pkt p = std::move(pending.front().second);
+            pending.pop_front();
             take(std::move(p));
         }
         if (news) look();
@@ -125,7 +125,7 @@ struct Calls : Torture {
         lateness = deadUntil = 0;
         for (int quiet = 0; quiet < 3; quiet++) {
             live(30);
-            if (!flush() || g_net.state != NET_UP || !onTheWay.empty()) quiet = -1;
+            if (!flush() || g_net.state != NET_UP || !pending.empty()) quiet = -1;
         }
     }
 
@@ -147,19 +147,27 @@ struct Calls : Torture {
         if (!flush()) return;
         const bool heard = !service.heard("va").empty() || !service.heard("sv").empty();
         heardTimes += heard;
-        if (records && g_vrec.running) { EXPECT_TRUE(service.heard("va").empty()) << "so is my voice message"; }
-        if (heard && g_myVoice == direct) { EXPECT_NE(friendOf(mate), "blocked") << "by whom I have blocked"; }
+        if (records && g_vrec.running) {
+            EXPECT_TRUE(service.heard("va").empty()) << "my voice message is sent into the call";
+        }
+        if (heard && g_myVoice == direct) {
+            EXPECT_NE(friendOf(mate), "blocked") << "a user whom I have blocked hears me";
+        }
         const bool behindDialog = g_mo.kind != Mo::None && !shows("The terms have changed");
-        if (heard && !minimised) { EXPECT_TRUE(showsCall() || behindDialog) << "I am heard, and don't see it"; }
+        if (heard && !minimised) {
+            EXPECT_TRUE(showsCall() || behindDialog) << "I am heard, but the window doesn't show the call";
+        }
         if (heard) { EXPECT_TRUE(wanted) << "the call has come back by itself"; }
-        if (heard && chosen && asked == answered) { EXPECT_EQ(g_myVoice, chosen) << "among the wrong people"; }
+        if (heard && chosen && asked == answered) {
+            EXPECT_EQ(g_myVoice, chosen) << "I am heard in another call than the chosen one";
+        }
 
         const bool tests = g_audio.capturing && !g_audio.forVoice;
-        EXPECT_FALSE(minimised && (tests || g_vrec.running)) << "a microphone is open out of sight";
+        EXPECT_FALSE(minimised && (tests || g_vrec.running)) << "a microphone is open while the window is minimised";
         EXPECT_TRUE(!g_vrec.running || g_vrecShown) << "a recording without its bar";
 
         fetch();
-        const bool quiet = asked == answered && onTheWay.empty();
+        const bool quiet = asked == answered && pending.empty();
         if (g_scr != Scr::Main || (quiet && !minimised && g_mo.kind == Mo::None && !showsCall())) wanted = false;
     }
 
@@ -384,7 +392,7 @@ struct Calls : Torture {
         g_net.send(Pkt("logout"));
         signedOut(L"");
         caller.reset();
-        onTheWay.clear();
+        pending.clear();
         rooms.clear();
         servers.clear();
         story.clear();

@@ -466,7 +466,7 @@ TEST(Scenario, DISABLED_Day) {
     if (frames && !HasFailure()) _exit(service.callOffDrop() ? OVER_BEFORE_THE_CUT : WENT_WELL);
 }
 
-TEST(Scenario, FromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), WENT_WELL); }
+TEST(Scenario, WorksFromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), WENT_WELL); }
 
 TEST(Scenario, SurvivesALostConnectionAfterEveryFrameOfTheService) { cutAfterEveryFrame(1); }
 

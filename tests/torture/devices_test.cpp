@@ -110,7 +110,8 @@ struct Devices : MainWindow {
             EXPECT_TRUE(last != FILM && last != VOICES) << "the others hear what the computer plays";
             const Device* mine = chosen(true);
             const bool right = last && (!mine || last == mine->note);
-            EXPECT_TRUE(!last || right || told[true].count(DEVICE_REPLACED)) << "another one, and nobody was told";
+            EXPECT_TRUE(!last || right || told[true].count(DEVICE_REPLACED))
+                << "another microphone is used, and no notice says so";
             rightFrames = right ? rightFrames + 1 : 0;
         }
         if (!frames.empty() && rightFrames > 25 && notices == before)
@@ -164,14 +165,14 @@ struct Devices : MainWindow {
         } else if (any) {
             EXPECT_TRUE(now) << "no microphone, though there is one";
         } else {
-            EXPECT_TRUE(told[true].count(DEVICE_MISSING)) << "there is none, and nobody was told";
+            EXPECT_TRUE(told[true].count(DEVICE_MISSING)) << "there is no microphone, and no notice says so";
         }
 
         const Device* loud = chosen(false);
         if (loud && !loud->plugged.empty()) {
             EXPECT_TRUE(playsVoices(loud->name)) << "not the chosen loudspeaker";
         } else if (loud) {
-            EXPECT_TRUE(told[false].count(DEVICE_REPLACED)) << "other speakers, and nobody was told";
+            EXPECT_TRUE(told[false].count(DEVICE_REPLACED)) << "other speakers are used, and no notice says so";
         }
     }
 

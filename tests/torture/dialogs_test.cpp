@@ -19,7 +19,7 @@ struct Dialogs : Torture {
 
 } // namespace
 
-TEST_F(Dialogs, WritingAMessage) {
+TEST_F(Dialogs, MessageIsPostedOnce) {
     run({[&] { write(FIELD_COMPOSER, "The boat leaves at nine"); },
          [&] {
              SetFocus(g_f[FIELD_COMPOSER].hwnd);
@@ -32,7 +32,7 @@ TEST_F(Dialogs, WritingAMessage) {
          "msg_send"});
 }
 
-TEST_F(Dialogs, LookingAtAProfile) {
+TEST_F(Dialogs, ProfileIsLoaded) {
     run({[] {},
          [&] {
              openFullProfile(mate, gid);
@@ -41,7 +41,7 @@ TEST_F(Dialogs, LookingAtAProfile) {
          [&] { return g_mo.kind == Mo::Profile && profileOf(mate).loaded; }, ""});
 }
 
-TEST_F(Dialogs, CreatingAServer) {
+TEST_F(Dialogs, ServerIsCreatedOnce) {
     run({[&] {
              openModal(Mo::AddServer);
              frame();
@@ -50,7 +50,7 @@ TEST_F(Dialogs, CreatingAServer) {
          presses("Create"), [&] { return closed() && named(g_guilds, "Haven") == 1; }, "guild_create"});
 }
 
-TEST_F(Dialogs, CreatingAChannel) {
+TEST_F(Dialogs, ChannelIsCreatedOnce) {
     run({[&] {
              openCreateChannel(gid, CH_TEXT, 0);
              frame();
@@ -59,7 +59,7 @@ TEST_F(Dialogs, CreatingAChannel) {
          presses("Create"), [&] { return closed() && named(g_channels, "tides") == 1; }, "channel_create"});
 }
 
-TEST_F(Dialogs, Banning) {
+TEST_F(Dialogs, MemberIsBanned) {
     run({[&] {
              openModeration(gid, mate, ModAction::Ban);
              frame();
@@ -69,7 +69,7 @@ TEST_F(Dialogs, Banning) {
          "ban"});
 }
 
-TEST_F(Dialogs, Reporting) {
+TEST_F(Dialogs, ReportIsSent) {
     run({[&] {
              openReport("account", mate, mate, L"Report", L"tovi");
              frame();
@@ -80,7 +80,7 @@ TEST_F(Dialogs, Reporting) {
          "report"});
 }
 
-TEST_F(Dialogs, TransferringAServer) {
+TEST_F(Dialogs, ServerIsTransferred) {
     run({[&] {
              memberMenu(gid, mate);
              frame();
@@ -90,7 +90,7 @@ TEST_F(Dialogs, TransferringAServer) {
          presses("Transfer"), [&] { return closed() && guildOf(gid).owner == mate; }, "transfer"});
 }
 
-TEST_F(Dialogs, DeletingAServer) {
+TEST_F(Dialogs, ServerIsDeleted) {
     run({[&] {
              openServerSettings(gid, 0);
              frame();

@@ -62,7 +62,7 @@ public:
         ASSERT_TRUE(person->sees("Voice connected"));
         person->press("general");
         for (int i = 0; i < steps && !testing::Test::HasFailure(); i++) {
-            befall(roll(cable.movable ? 5 : 4));
+            disturb(roll(cable.movable ? 5 : 4));
             live(2000 + roll(8000));
         }
         if (!testing::Test::HasFailure()) checkTexts();
@@ -79,7 +79,7 @@ private:
 
     // ---- what happens to the connection ----
 
-    void befall(int what) {
+    void disturb(int what) {
         look(); // earlier packets don't count any more
         const int ms = 1000 + roll(roll(3) ? 12000 : 40000);
         const char* const NAMES[] = {"stalls", "is forgotten", "is cut", "loses datagrams", "loses its address"};
@@ -120,7 +120,9 @@ private:
         service.forget();
         if (heard) unheardSince = 0;
         if (unheardSince && !deadSince) { EXPECT_LT(now - unheardSince, MOST_UNHEARD) << "nobody hears the call"; }
-        if (deadSince && now - deadSince > MOST_DEAD) { EXPECT_FALSE(person->find("Voice connected")) << "offline"; }
+        if (deadSince && now - deadSince > MOST_DEAD) {
+            EXPECT_FALSE(person->find("Voice connected")) << "the window doesn't say that the connection is lost";
+        }
         Sleep(50);
     }
 
@@ -139,7 +141,7 @@ private:
         if (text.empty()) return false;
         for (size_t n = 0; n < written; n++)
             if (text.find(name(n)) != std::string::npos) {
-                standing.insert(n);
+                returned.insert(n);
                 if (sentAt.contains(n)) { EXPECT_GT(preciseMs() - sentAt[n], OLD) << name(n) << " has come back"; }
             }
         person->hand.press("ctrl+a");
@@ -159,12 +161,12 @@ private:
         const std::string text = name(written++);
         person->hand.type(text);
         if (!eventually([&] { return composer().text == text; }, 5000)) { // a busy machine repeats keys
-            standing.insert(written - 1);
+            returned.insert(written - 1);
             return void(takeBack());
         }
         sentAt[written - 1] = preciseMs();
         person->hand.press("Return");
-        EXPECT_TRUE(eventually([&] { return !composer().text.ends_with(text); })) << text << " doesn't leave";
+        EXPECT_TRUE(eventually([&] { return !composer().text.ends_with(text); })) << text << " isn't sent";
     }
 
     std::vector<size_t> posted() {
@@ -193,8 +195,8 @@ private:
         EXPECT_EQ(once.size(), all.size()) << "something was posted twice";
         EXPECT_TRUE(std::ranges::is_sorted(all)) << testing::PrintToString(all);
         for (size_t n = 0; n < written; n++)
-            EXPECT_NE(once.count(n), standing.count(n))
-                << name(n) << (once.count(n) ? " stands there, too" : " is lost");
+            EXPECT_NE(once.count(n), returned.count(n))
+                << name(n) << (once.count(n) ? " was returned, too" : " is lost");
         EXPECT_FALSE(all.empty());
     }
 
@@ -211,7 +213,7 @@ private:
     double deadSince = 0, unheardSince = 0, writesAt = 0;
     long udpVoices = 0;
     size_t written = 0;
-    std::set<size_t> standing;
+    std::set<size_t> returned;
     std::map<size_t, double> sentAt;
 };
 

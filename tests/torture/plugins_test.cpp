@@ -68,11 +68,11 @@ struct Plugins : Torture {
 
 // ---- the tab ----
 
-TEST_F(Plugins, SearchingTheLibrary) {
+TEST_F(Plugins, LibrarySearchFindsAPlugin) {
     run({[&] { openLibrary(); }, presses("Search"), [&] { return g_plv.library.size() == 1 && find("Doorbell"); }, ""});
 }
 
-TEST_F(Plugins, AddingAPlugin) {
+TEST_F(Plugins, PluginIsAddedOnce) {
     run({[&] {
              openLibrary();
              submit("Search");
@@ -83,7 +83,7 @@ TEST_F(Plugins, AddingAPlugin) {
          presses("Add plugin"), [&] { return g_plv.installed.size() == 1 && shows("Word: Ding"); }, "pl_install"});
 }
 
-TEST_F(Plugins, LinkingStorage) {
+TEST_F(Plugins, StorageIsLinked) {
     run({[&] {
              openTab();
              click("Link my storage");
@@ -99,7 +99,7 @@ TEST_F(Plugins, LinkingStorage) {
 
 // ---- the maker ----
 
-TEST_F(Plugins, SavingANewPlugin) {
+TEST_F(Plugins, NewPluginIsSavedOnce) {
     run({[&] {
              openTemplate();
              rename("Greeter");
@@ -107,7 +107,7 @@ TEST_F(Plugins, SavingANewPlugin) {
          presses("Save"), [&] { return savedOnce(1) && shows("• saved"); }, "pl_save"});
 }
 
-TEST_F(Plugins, SavingTheNextVersion) {
+TEST_F(Plugins, NextVersionIsSavedOnce) {
     run({[&] {
              openTemplate();
              submit("Save");
@@ -116,12 +116,12 @@ TEST_F(Plugins, SavingTheNextVersion) {
          presses("Save"), [&] { return savedOnce(2) && shows("• saved"); }, "pl_save"});
 }
 
-TEST_F(Plugins, Testing) {
+TEST_F(Plugins, TestRunShowsItsSteps) {
     run({[&] { openTemplate(); }, presses("Test   F5"), [&] { return !g_ped.testSteps.empty(); }, "pl_test"});
 }
 
 // The test does not restore the keyboard focus after a lost connection: it must have stayed in the field.
-TEST_F(Plugins, SavingFromTheInspector) {
+TEST_F(Plugins, SavingKeepsTheFocusInTheInspector) {
     run({[&] {
              openReply();
              write(FIELD_OPERAND_LONG, "Ahoy");
@@ -130,13 +130,13 @@ TEST_F(Plugins, SavingFromTheInspector) {
          "pl_save"});
 }
 
-TEST_F(Plugins, SavingTypedCode) {
+TEST_F(Plugins, SavingTypedCodeKeepsTheFocus) {
     run({[&] { typeCode("on leave {"); }, [&] { key('S', CTRL); },
          [&] { return savedWith("leave") && plCodeGet().ends_with(L"on leave {}") && GetFocus() == g_plCodeWnd; },
          "pl_save"});
 }
 
-TEST_F(Plugins, CheckingTypedCode) {
+TEST_F(Plugins, TypedCodeIsChecked) {
     auto pause = [&] { // after a reconnect the client must start the timer again by itself
         fire(TIMER_PLUGIN_CODE);
         while (KillTimer(g_hwnd, TIMER_PLUGIN_CHECK)) {
@@ -147,7 +147,7 @@ TEST_F(Plugins, CheckingTypedCode) {
     run({[&] { typeCode("on leave {"); }, pause, [&] { return g_ped.caps.find("members") != std::string::npos; }, ""});
 }
 
-TEST_F(Plugins, Publishing) {
+TEST_F(Plugins, PluginIsPublished) {
     run({[&] {
              openTemplate();
              submit("Save");
@@ -161,7 +161,7 @@ TEST_F(Plugins, Publishing) {
          [&] { return g_ped.published && g_mo.kind == Mo::PluginMaker; }, "pl_publish"});
 }
 
-TEST_F(Plugins, Deleting) {
+TEST_F(Plugins, PluginIsDeleted) {
     run({[&] {
              openTemplate();
              submit("Save");

@@ -63,7 +63,7 @@ struct Reading : MainWindow {
     std::set<long long> missed;
     std::mt19937 random;
     long long newest = 100, joined = 0;
-    bool line = true;
+    bool connected = true;
     bool isSlow = false;    // the service answers late and in another order, repeats packets and refuses pages
     std::vector<Pkt> asked; // requests for pages without an answer yet
     int answered = 0;       // pages that were sent for channels other than the open one
@@ -113,12 +113,12 @@ struct Reading : MainWindow {
     // Handles the client's packets like the service. Returns false if there is nothing more to answer for now.
     bool serve() {
         for (const Pkt& p : sent()) {
-            if (!line || !rooms.contains(toI(p.g("cid")))) continue;
+            if (!connected || !rooms.contains(toI(p.g("cid")))) continue;
             Room& room = rooms[toI(p.g("cid"))];
             if (p.type == "ack") room.acked = std::max(room.acked, toI(p.g("mid")));
             if (p.type == "history") asked.push_back(p);
         }
-        if (!line || asked.empty() || (isSlow && any(3) == 0)) return false;
+        if (!connected || asked.empty() || (isSlow && any(3) == 0)) return false;
         const auto next = asked.begin() + (isSlow ? any((long long)asked.size()) : 0);
         const Pkt p = *next;
         const bool refuses = isSlow && next == asked.begin() && !p.g("before").empty() && any(8) == 0;
@@ -155,7 +155,7 @@ struct Reading : MainWindow {
         Room& room = rooms[g_selChan];
         long long newest = 0; // without a connection only received messages can be seen
         for (auto& [mid, m] : room.said)
-            if (line || m.heard) newest = mid;
+            if (connected || m.heard) newest = mid;
         const bool there = !g_away && !qvs().keyboardAway && g_mo.kind == Mo::None;
         const auto isNewestPage = [](const Pkt& p) { return toI(p.g("cid")) == g_selChan && p.g("before").empty(); };
         if (there && std::ranges::none_of(asked, isNewestPage) && shows(text(newest))) room.sees(newest, false);
@@ -170,10 +170,10 @@ struct Reading : MainWindow {
         case 2:
         case 3: { // another user writes, or I do on the phone
             Said& m = room.said[++newest];
-            m = {.mine = any(5) == 0, .forMe = room.direct || any(3) == 0, .heard = line};
+            m = {.mine = any(5) == 0, .forMe = room.direct || any(3) == 0, .heard = connected};
             if (m.mine) room.sees(room.acked = newest, true);
             story += m.mine ? " I write in " : m.forMe ? " for me in " : " plain in ";
-            if (line) tell("msg", message(cid, newest));
+            if (connected) tell("msg", message(cid, newest));
             break;
         }
         case 4: // the phone reads
@@ -181,10 +181,10 @@ struct Reading : MainWindow {
             story += " phone reads ";
             room.acked = std::max(room.acked, std::next(room.said.begin(), any((long long)room.said.size()))->first);
             room.sees(room.acked, true);
-            if (line) tell("sync", record(cid, room));
+            if (connected) tell("sync", record(cid, room));
             break;
         case 5: // the author deletes the newest message
-            if (!line || room.said.empty() || missed.contains(room.newest())) return;
+            if (!connected || room.said.empty() || missed.contains(room.newest())) return;
             story += " deleted in ";
             tell("msg_del", {{"cid", s(cid)}, {"mid", s(room.newest())}});
             room.said.erase(room.newest());
@@ -199,10 +199,10 @@ struct Reading : MainWindow {
             g_away = !g_away;
             break;
         case 8:
-            story += line ? " line lost, not " : " line back, not ";
-            line = !line;
-            g_net.state = line ? NET_UP : NET_DOWN;
-            if (line) ready();
+            story += connected ? " connection lost, not " : " connection back, not ";
+            connected = !connected;
+            g_net.state = connected ? NET_UP : NET_DOWN;
+            if (connected) ready();
             break;
         case 9:
             story += " a dialog, not ";
@@ -232,7 +232,7 @@ struct Reading : MainWindow {
             for (int i = 0; i < 40; i++) room.said[++newest] = {.heard = true}; // more than the window shows
             room.read = room.phone = room.acked = newest;
         }
-        line = true;
+        connected = true;
         g_away = qvs().keyboardAway = false;
         g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
         g_net.state = NET_UP;
@@ -258,7 +258,7 @@ struct Reading : MainWindow {
             act();
             look();
             for (auto& [cid, room] : rooms) {
-                if (!line) break; // what has happened meanwhile can't be known yet
+                if (!connected) break; // what has happened meanwhile can't be known yet
                 const std::vector<Said> unread = room.above(room.read);
                 EXPECT_EQ(hasUnread(cid), !unread.empty() || room.late()) << cid;
                 EXPECT_EQ(countForMe(cid), room.count()) << cid;

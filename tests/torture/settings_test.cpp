@@ -39,7 +39,7 @@ struct Settings : Torture {
 
 // ---- the user's settings ----
 
-TEST_F(Settings, SavingTheProfile) {
+TEST_F(Settings, ProfileIsSaved) {
     run({[&] {
              openPage(PAGE_PROFILE);
              write(FIELD_DISPLAY_NAME, "Captain");
@@ -48,7 +48,7 @@ TEST_F(Settings, SavingTheProfile) {
          presses("Save"), [&] { return saved() && g_me.display == "Captain" && g_me.bio == "Out at sea"; }, "profile"});
 }
 
-TEST_F(Settings, ChangingThePassword) {
+TEST_F(Settings, PasswordIsChanged) {
     run({[&] {
              openPage(PAGE_SECURITY);
              write(FIELD_OLD_PASSWORD, "password");
@@ -60,12 +60,12 @@ TEST_F(Settings, ChangingThePassword) {
          "change_password"});
 }
 
-TEST_F(Settings, RequestingANewEmailAddress) {
+TEST_F(Settings, CodeForANewEmailAddressIsSent) {
     run({[&] { beginEmailChange(); }, presses("Send code"), [&] { return shows("Code from the email"); },
          "change_email"});
 }
 
-TEST_F(Settings, ConfirmingTheNewEmailAddress) {
+TEST_F(Settings, NewEmailAddressIsConfirmed) {
     run({[&] {
              beginEmailChange();
              submit("Send code");
@@ -75,11 +75,11 @@ TEST_F(Settings, ConfirmingTheNewEmailAddress) {
          "change_email"});
 }
 
-TEST_F(Settings, SettingUpTwoFactors) {
+TEST_F(Settings, TwoFactorSetUpOpens) {
     run({[&] { beginTwoFactors(); }, presses("Continue"), [&] { return g_mo.kind == Mo::TwoFactor; }, "totp_begin"});
 }
 
-TEST_F(Settings, TurningOnTwoFactors) {
+TEST_F(Settings, TwoFactorsAreTurnedOn) {
     run({[&] {
              beginTwoFactors();
              submit("Continue");
@@ -90,7 +90,7 @@ TEST_F(Settings, TurningOnTwoFactors) {
          "totp_enable"});
 }
 
-TEST_F(Settings, TurningOffTwoFactors) {
+TEST_F(Settings, TwoFactorsAreTurnedOff) {
     run({[&] {
              service.offerSecondFactor(me);
              settle();
@@ -104,11 +104,11 @@ TEST_F(Settings, TurningOffTwoFactors) {
          presses("Turn it off"), [&] { return g_mo.kind == Mo::Settings && !g_me.totp; }, "totp_disable"});
 }
 
-TEST_F(Settings, StartingAnAd) {
+TEST_F(Settings, AdStarts) {
     run({[&] { openPage(PAGE_PLUS); }, presses("Watch an ad"), [&] { return g_mo.kind == Mo::Ad; }, "ad_start"});
 }
 
-TEST_F(Settings, DeletingTheAccount) {
+TEST_F(Settings, AccountIsDeleted) {
     run({[&] {
              g_net.send(Pkt("action_code").s("what", "delete_server")); // an owner can't delete the account
              settle();
@@ -124,7 +124,7 @@ TEST_F(Settings, DeletingTheAccount) {
 
 // ---- settings of a server and a channel ----
 
-TEST_F(Settings, RenamingTheServer) {
+TEST_F(Settings, ServerIsRenamed) {
     run({[&] {
              openTab("Overview");
              write(FIELD_GUILD_NAME, "Haven");
@@ -132,7 +132,7 @@ TEST_F(Settings, RenamingTheServer) {
          presses("Save"), [&] { return saved() && guildOf(gid).name == "Haven"; }, "guild_update"});
 }
 
-TEST_F(Settings, RenamingARole) {
+TEST_F(Settings, RoleIsRenamed) {
     long long rid = 0;
     run({[&] {
              rid = service.addRole(gid, "Crew");
@@ -144,7 +144,7 @@ TEST_F(Settings, RenamingARole) {
          presses("Save"), [&] { return saved() && roleOf(rid).name == "Bouncer"; }, "role_update"});
 }
 
-TEST_F(Settings, WritingAWelcomeMessage) {
+TEST_F(Settings, WelcomeMessageIsSaved) {
     run({[&] {
              openTab("Welcome");
              click("Join messages");
@@ -154,12 +154,12 @@ TEST_F(Settings, WritingAWelcomeMessage) {
          presses("Save"), [&] { return saved() && guildOf(gid).jmsg == "Ahoy, {user}"; }, "guild_welcome"});
 }
 
-TEST_F(Settings, OpeningTheBans) {
+TEST_F(Settings, BansAreLoaded) {
     run({[&] { openTab("Overview"); }, [&] { click("Bans", NAVIGATION); }, [&] { return shows("No one is banned."); },
          ""});
 }
 
-TEST_F(Settings, RevokingAnInvite) {
+TEST_F(Settings, InviteIsRevoked) {
     run({[&] {
              g_net.send(Pkt("invite_create").s("gid", gid));
              settle();
@@ -168,7 +168,7 @@ TEST_F(Settings, RevokingAnInvite) {
          presses("Revoke"), [&] { return shows("No active invites."); }, "invite_delete"});
 }
 
-TEST_F(Settings, ChangingAChannel) {
+TEST_F(Settings, ChannelIsChanged) {
     run({[&] {
              openChannelSettings(cid);
              frame();

@@ -41,7 +41,7 @@ struct SignIn : Torture {
 
 } // namespace
 
-TEST_F(SignIn, SigningIn) {
+TEST_F(SignIn, UserIsSignedIn) {
     run({[&] {
              show(Scr::SignIn);
              write(FIELD_LOGIN, name);
@@ -50,12 +50,12 @@ TEST_F(SignIn, SigningIn) {
          solvesAndSends(), [&] { return g_scr == Scr::Main && g_selChan == cid; }, "login"});
 }
 
-TEST_F(SignIn, Registering) {
+TEST_F(SignIn, RegistrationReachesTheEmailCode) {
     run({[&] { fillRegistration(); }, solvesAndSends(), [&] { return g_scr == Scr::VerifyEmail; }, "register"});
 }
 
 // If the answer is lost, the account exists and the code is used up: the service asks to sign in.
-TEST_F(SignIn, VerifyingTheEmailAddress) {
+TEST_F(SignIn, EmailAddressIsVerified) {
     run({[&] {
              fillRegistration();
              solvesAndSends()();
@@ -66,11 +66,11 @@ TEST_F(SignIn, VerifyingTheEmailAddress) {
          [&] { return service.user("new_" + name) && (g_scr == Scr::Main || g_scr == Scr::SignIn); }, "verify_email"});
 }
 
-TEST_F(SignIn, RequestingAResetCode) {
+TEST_F(SignIn, ResetCodeIsSent) {
     run({[&] { askForReset(); }, presses("Send code"), [&] { return shows("Set new password"); }, "pw_reset_begin"});
 }
 
-TEST_F(SignIn, ChoosingANewPassword) {
+TEST_F(SignIn, NewPasswordIsSet) {
     run({[&] {
              askForReset();
              submit("Send code");

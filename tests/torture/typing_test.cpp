@@ -39,7 +39,7 @@ struct Typing : Torture {
 
     // The test never waits for real time: the times that the client remembers are moved back instead.
     double now = 0;
-    std::deque<std::pair<double, Pkt>> onTheWay;
+    std::deque<std::pair<double, Pkt>> pending;
     int lateness = 0;
     int written = 0;
 
@@ -73,7 +73,7 @@ struct Typing : Torture {
                     const bool there = meant.requests.contains(p.type) &&
                                        (p.type != "msg_send" || lastingId(toI(p.g("cid"))) == meant.channel);
                     if (there) continue;
-                    ADD_FAILURE() << p.type << " takes in \"" << key << "\" what was typed for "
+                    ADD_FAILURE() << p.type << " has in \"" << key << "\" what was typed for "
                                   << *meant.requests.begin();
                     writings.erase(writing);
                 }
@@ -87,9 +87,8 @@ struct Typing : Torture {
         for (unsigned* at : {&g_wroteAt, &g_keyTargetChangedAt}) *at -= unsigned(ms);
         flush();
         for (Pkt& p : g_net.takeIncoming())
-            onTheWay.emplace_back(std::max(onTheWay.empty() ? 0 : onTheWay.back().first, now + lateness), std::move(p));
-        for (; !onTheWay.empty() && onTheWay.front().first <= now; onTheWay.pop_front())
-            onPacket(onTheWay.front().second);
+            pending.emplace_back(std::max(pending.empty() ? 0 : pending.back().first, now + lateness), std::move(p));
+        for (; !pending.empty() && pending.front().first <= now; pending.pop_front()) onPacket(pending.front().second);
         look();
     }
     void look() {
@@ -99,7 +98,7 @@ struct Typing : Torture {
     }
     void waitForAll() {
         do pass(100);
-        while (!onTheWay.empty());
+        while (!pending.empty());
     }
 
     // ---- keyboard and mouse ----
@@ -148,7 +147,7 @@ struct Typing : Torture {
         fill(FIELD_LOGIN, name);
         fill(FIELD_LOGIN_PASSWORD, "password");
     }
-    void registerAnew() {
+    void fillRegistration() {
         signedOutAt(Scr::Register);
         fill(FIELD_REG_EMAIL, "new-" + name + "@example.test");
         fill(FIELD_REG_NAME, "new_" + name);
@@ -173,7 +172,7 @@ struct Typing : Torture {
     }
     const std::vector<Form> forms{
         {"sign in", FIELD_LOGIN_PASSWORD, {"login"}, [this] { signIn(); }},
-        {"register", FIELD_REG_PASSWORD2, {"register"}, [this] { registerAnew(); }},
+        {"register", FIELD_REG_PASSWORD2, {"register"}, [this] { fillRegistration(); }},
         {"ask for a code", FIELD_FORGOT_EMAIL, {"pw_reset_begin"}, [this] { askForCode(); }},
         {"create a server", FIELD_DIALOG, {"guild_create"}, [] { openModal(Mo::AddServer); }},
         {"create a channel", FIELD_DIALOG, {"channel_create"}, [this] { openCreateChannel(gid, CH_TEXT, 0); }},
@@ -238,7 +237,7 @@ struct Typing : Torture {
     void beginLife() {
         caller.reset();
         lateness = 0;
-        onTheWay.clear();
+        pending.clear();
         newAccount();
         stranger = service.addUser("ines" + name);
         service.join(gid, stranger);

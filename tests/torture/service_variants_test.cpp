@@ -188,36 +188,36 @@ TEST_F(ServiceVariants, NoInterpretationLosesATextACallOrASignIn) {
                    std::ranges::any_of(p.records, [&](const Rec& r) { return rg(r, "type") == type; });
         };
     };
-    const std::pair<const char*, Words> readings[] = {
+    const std::pair<const char*, Words> variants[] = {
         {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
         {"only \"ready\" contains a join time, and always a new one",
          withJoinTime([](auto& packet, auto& jt) { jt = packet == "ready" ? std::to_string(nowMs()) : ""; })},
-        {"there it counts seconds", withJoinTime([](auto& packet, auto& jt) {
+        {"\"ready\" has the join time in seconds", withJoinTime([](auto& packet, auto& jt) {
              if (packet == "ready") jt = std::to_string(nowMs() / 1000);
          })},
-        {"it is the time that has passed",
+        {"the join time is the time since joining",
          withJoinTime([](auto&, auto& jt) { jt = std::to_string(nowMs() % 100000 / 10); })},
         {"refusals give no reason", refusing("msg", "")},
-        {"refusals have names of their own", refusing("ctx", "rate")},
-        {"refusals have no name", refusing("ctx", "")},
-        {"what was written before is not for me",
+        {"refusals name an unknown request", refusing("ctx", "rate")},
+        {"refusals name no request", refusing("ctx", "")},
+        {"the history is refused",
          [](const Pkt& p) {
              return std::vector{p.type == "history" ? Pkt("error").s("ctx", "history").s("msg", "Not for you.") : p};
          }},
-        {"there is always more",
+        {"\"history\" always says that there is more",
          [](Pkt p) {
              if (p.type == "history") p.s("more", 1);
              return std::vector{p};
          }},
-        {"a conversation comes after the answer", after("ok", brings("dm"))},
+        {"the record of a conversation comes after the \"ok\"", after("ok", brings("dm"))},
         {"a pong comes before a refusal", after("pong", isOk("logout_all"))},
-        {"a fresh sign-in brings no token",
+        {"a sign-in brings no token",
          [](Pkt p) {
              if (p.type == "auth_ok") p.records[0].erase("token");
              return std::vector{p};
          }},
     };
-    for (const auto& [what, words] : readings) {
+    for (const auto& [what, words] : variants) {
         SCOPED_TRACE(what);
         newAccount();
         service.rephrase(words);
@@ -230,16 +230,17 @@ TEST_F(ServiceVariants, NoInterpretationLosesATextACallOrASignIn) {
         signsIn();
         EXPECT_LT(service.heard("history").size(), 20u);
         service.rephrase({});
-        if (HasFailure()) return picture("reading");
+        if (HasFailure()) return picture("service-variant");
     }
 }
 
 TEST_F(ServiceVariants, FilesArriveCompleteAfterALostConnection) {
-    const std::pair<const char*, Words> readings[] = {
+    const std::pair<const char*, Words> variants[] = {
         {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
-        {"an unknown file gets no answer", ofOldFiles([](const Pkt&) { return std::vector<Pkt>{}; })},
-        {"an unknown file has no bytes", ofOldFiles([](Pkt p) { return std::vector{p.s("got", 0)}; })},
-        {"nobody says how much is there",
+        {"a file of the last connection gets no answer", ofOldFiles([](const Pkt&) { return std::vector<Pkt>{}; })},
+        {"a file of the last connection has lost its bytes",
+         ofOldFiles([](Pkt p) { return std::vector{p.s("got", 0)}; })},
+        {"acknowledgements don't say how much has arrived",
          [](Pkt p) {
              if (p.type == "upload_ack") p.records[0].erase("got");
              return std::vector{p};
@@ -249,7 +250,7 @@ TEST_F(ServiceVariants, FilesArriveCompleteAfterALostConnection) {
     std::string noise(1'500'000, 0);
     for (size_t i = 0; i < noise.size(); i++) noise[i] = char(i * i >> 7);
     folder.write("noise.bin", noise);
-    for (const auto& [what, words] : readings) {
+    for (const auto& [what, words] : variants) {
         SCOPED_TRACE(what);
         newAccount();
         service.rephrase(words);
@@ -276,23 +277,23 @@ TEST_F(ServiceVariants, EachTextIsSentOnceHoweverTheServiceChangesIt) {
             turned = "x" + file + (turned.empty() ? "" : "\x1E") + turned;
         files = turned;
     };
-    const std::pair<const char*, Words> readings[] = {
+    const std::pair<const char*, Words> variants[] = {
         {"as the stand-in does", without([](const Pkt&) { return false; })},
-        {"it says nothing besides", without(isOk)},
-        {"it says \"ok\" first", after("ok", isMsg)},
-        {"it keeps them for a moderator", without(isMsg)},
-        {"it trims wide blanks", changing("\u3000", "")},
-        {"it trims hard blanks", changing("\u00A0", "")},
-        {"it composes letters", changing("e\u0301", "\u00E9")},
-        {"it drops what has no width", changing("\u200B", "")},
-        {"it masks words", changing("heck", "****")},
-        {"it cuts them",
+        {"no \"ok\" comes", without(isOk)},
+        {"\"ok\" comes before the message", after("ok", isMsg)},
+        {"no message comes, because a moderator has to approve it", without(isMsg)},
+        {"wide blanks are trimmed", changing("\u3000", "")},
+        {"hard blanks are trimmed", changing("\u00A0", "")},
+        {"letters are composed", changing("e\u0301", "\u00E9")},
+        {"characters without a width are dropped", changing("\u200B", "")},
+        {"words are masked", changing("heck", "****")},
+        {"texts are cut",
          posting([](Rec& message) { message["content"].resize(std::min<size_t>(message["content"].size(), 9)); })},
         {"files have other ids and another order", posting(otherFiles)},
     };
     Folder folder;
     for (const char* file : {"a.txt", "b.txt"}) folder.write(file, file);
-    for (const auto& [what, words] : readings) {
+    for (const auto& [what, words] : variants) {
         SCOPED_TRACE(what);
         newAccount();
         service.rephrase(words);
@@ -335,6 +336,6 @@ TEST_F(ServiceVariants, EachTextIsSentOnceHoweverTheServiceChangesIt) {
         const bool cameBack = shows("Not sent: café at sixteen") || shows("Maybe not sent: café at sixteen");
         EXPECT_EQ(service.heard("msg_edit").size(), cameBack ? 0u : 1u);
         service.rephrase({});
-        if (HasFailure()) return picture("reading");
+        if (HasFailure()) return picture("service-variant");
     }
 }

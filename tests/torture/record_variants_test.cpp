@@ -19,17 +19,17 @@ TEST_F(RecordVariants, IncompleteAndRepeatedRecordsAreHandled) {
             return std::vector{p};
         };
     };
-    const auto asItIs = ofChannels([](auto&, auto&) {});
-    const auto ackOfWhatIsLeft = ofChannels([](auto&, Rec& r) {
+    const auto unchanged = ofChannels([](auto&, auto&) {});
+    const auto ackUpToLast = ofChannels([](auto&, Rec& r) {
         if (toI(rg(r, "ack")) > toI(rg(r, "last"))) r["ack"] = rg(r, "last");
     });
-    const auto withoutReading = ofChannels([](const std::string& packet, Rec& r) {
+    const auto withoutAck = ofChannels([](const std::string& packet, Rec& r) {
         if (packet == "sync") r.erase("ack");
     });
-    const auto closedForEver = ofChannels([](const std::string& packet, Rec& r) {
+    const auto alwaysClosed = ofChannels([](const std::string& packet, Rec& r) {
         if (packet == "ready" && rg(r, "type") == "dm") r["hidden"] = "1";
     });
-    const auto tellsNothingOfConversations = [](Pkt p) {
+    const auto withoutConversations = [](Pkt p) {
         if (p.type == "sync") std::erase_if(p.records, [](const Rec& r) { return rg(r, "type") == "dm"; });
         return std::vector{p};
     };
@@ -66,7 +66,7 @@ TEST_F(RecordVariants, IncompleteAndRepeatedRecordsAreHandled) {
         std::function<void()> act;
         std::function<bool()> good;
     } cases[] = {
-        {"my record comes with my profile", asItIs,
+        {"my record comes with my profile", unchanged,
          [&] {
              g_settingsTab = PAGE_PROFILE;
              openUserSettings();
@@ -75,7 +75,7 @@ TEST_F(RecordVariants, IncompleteAndRepeatedRecordsAreHandled) {
              closeAllModals();
          },
          [&] { return service.heard("profile_get").size() < 5; }},
-        {"I have read no further than to the newest message", ackOfWhatIsLeft,
+        {"\"ack\" is never above \"last\"", ackUpToLast,
          [&] {
              const long long mid = writes(cid);
              readUpTo(cid, mid);
@@ -85,7 +85,7 @@ TEST_F(RecordVariants, IncompleteAndRepeatedRecordsAreHandled) {
              settle();
          },
          [&] { return service.heard("ack").size() < 5; }},
-        {"a channel's record is about the channel only", withoutReading,
+        {"a channel's record has no \"ack\"", withoutAck,
          [&] {
              readUpTo(cid, writes(cid));
              settle();
@@ -94,23 +94,23 @@ TEST_F(RecordVariants, IncompleteAndRepeatedRecordsAreHandled) {
              settle();
          },
          [&] { return !hasUnread(cid); }},
-        {"a message makes no record", tellsNothingOfConversations,
+        {"a message brings no record of its conversation", withoutConversations,
          [&] {
              service.rephrase({});
              opens();
              closes();
-             service.rephrase(tellsNothingOfConversations);
+             service.rephrase(withoutConversations);
              writes(dm);
          },
          isThere},
-        {"what came meanwhile opens no conversation", closedForEver,
+        {"\"ready\" says that a conversation with a new message is closed", alwaysClosed,
          [&] {
              opens();
              closes();
              comesBack([&] { service.say(dm, mate, "Hello?"); });
          },
          isThere},
-        {"a conversation is closed with what is unread in it", asItIs,
+        {"a conversation with unread messages is closed", unchanged,
          [&] {
              opens();
              goHome();
@@ -119,7 +119,7 @@ TEST_F(RecordVariants, IncompleteAndRepeatedRecordsAreHandled) {
              comesBack([] {});
          },
          [&] { return !isThere(); }},
-        {"a closed conversation is opened again", asItIs,
+        {"a closed conversation is opened again", unchanged,
          [&] {
              opens();
              closes();
