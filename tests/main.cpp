@@ -1,4 +1,4 @@
-// Every test program starts like the client: this is the UI thread, and windows can be created if there is a screen.
+// Every test program starts like the client: main() runs in the UI thread, and can create windows if there is a screen.
 #include <gtest/gtest.h>
 
 #include "platform/internal.h"

@@ -251,7 +251,7 @@ struct Saving : Store {
     }
     void save() const {
         saveAttachment(att);
-        openFileDialogs(); // no message loop handles what was posted
+        openFileDialogs(); // called here, because no message loop runs
         finishDiskWork();
         deliverDiskWork();
     }

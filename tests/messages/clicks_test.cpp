@@ -1,4 +1,4 @@
-// Clicks on names while others write: a name that has lain still for half a second must take every click.
+// Clicks on names while others write: a name that has not moved for half a second must take every click.
 // QUOR_CLICKS sets the number of clicks for the quiet and the busy channel.
 #include <atomic>
 
@@ -29,7 +29,7 @@ struct Clicks : testing::Test {
         service.say(cid, people[size_t(n * 7 % 5)], "Line " + std::to_string(n) + std::string(size_t(n % 3 * 60), 'x'));
     }
 
-    // Returns the authors' names above the messages, the lowest last. The lists are further left and right.
+    // Returns the authors' names above the messages, the lowest last. Names in the lists at both sides don't count.
     std::vector<Seen> authors(const Person& person) const {
         std::vector<Seen> found;
         for (const Seen& s : person.look())

@@ -80,7 +80,6 @@ TEST_F(Composer, EnterCompletesAWordBeforeItSends) {
     EXPECT_EQ(text(), "@everyone ");
 }
 
-// A name that was typed in full is never replaced.
 TEST_F(Composer, ANameTypedInFullIsNotReplaced) {
     g_users[20].name = g_users[20].display = "sam";
     g_users[20].status = "offline";
@@ -173,7 +172,7 @@ TEST_F(Composer, CompletesNamesOfEveryScriptBeforeOtherText) {
         SendMessageW(control(), EM_SETSEL, 0, 0);
         type(typed);
         frame();
-        key(typed[1] == 'a' ? VK_RETURN : VK_TAB); // Enter would post "@albacan"
+        key(typed[1] == 'a' ? VK_RETURN : VK_TAB); // Enter inserts, too, instead of posting "@albacan"
         EXPECT_EQ(text(), std::string(inserted) + "can you look?");
     }
     fset(FIELD_COMPOSER, L"");

@@ -59,7 +59,7 @@ struct Composer : MainWindow {
         long long first = 0;
         return U(whatWaits(g_selChan, first));
     }
-    static std::string resumed() { // brings that text back, as by a click on the row
+    static std::string resumed() { // puts that text into the composer, as a click on the row does
         long long first = 0;
         whatWaits(g_selChan, first);
         resumeInstead(first);
@@ -81,7 +81,7 @@ struct Composer : MainWindow {
         return packets;
     }
     using Store::sent;
-    // Waits for such packets, while results of the disk and of the picture decoder are handled.
+    // Waits for packets of this type, and meanwhile handles results of the disk and of the picture decoder.
     static std::vector<Pkt> soon(const std::string& type) {
         std::vector<Pkt> packets;
         EXPECT_TRUE(eventually([&] {
@@ -91,7 +91,7 @@ struct Composer : MainWindow {
         })) << type;
         return packets;
     }
-    // Starts again with the drafts that this run has saved. Meanwhile `posted` has appeared in the channel.
+    // Imitates a restart of the client, which restores its drafts. Meanwhile `posted` has appeared in the channel.
     static void nextRun(long long cid, const std::string& posted) {
         const std::vector<Rec> records = unsentRecords();
         g_me.id = 0;
@@ -107,7 +107,7 @@ struct Composer : MainWindow {
     }
     static std::string chosen() { return g_ac.rows.empty() ? "" : U(g_ac.rows.at(size_t(g_ac.sel)).label); }
 
-    // Encoded silence, 20 ms each.
+    // Returns packets of encoded silence, 20 ms each.
     static std::vector<std::string> frames(int count) {
         OpusEncoder* encoder = opus_encoder_create(48000, 1, OPUS_APPLICATION_VOIP, nullptr);
         std::vector<std::string> out;

@@ -54,7 +54,7 @@ struct Conversation : testing::Test {
         chmod(path.c_str(), 0755);
     }
 
-    // Starts a client and waits until it can type. The next one comes later, because its window takes the keyboard.
+    // Starts a client, and waits until its composer has the keyboard: the window of the next client will take it.
     std::unique_ptr<Person> comesIn(const PersonsHome& home) const {
         Given path("PATH", home.path + ":" + before);
         auto person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
@@ -202,7 +202,7 @@ TEST_F(Conversation, ContinuesWhileAFileIsChosen) {
 }
 
 // The connection is lost before the service has read a message, after that but before it answers, and after each of its
-// answers during an upload. What did not arrive must be sent again without the user.
+// answers during an upload. What did not arrive must be sent again automatically.
 TEST_F(Conversation, NothingIsLostOrPostedTwiceWhenTheConnectionIsLost) {
     auto first = comesIn(miras);
     Person& a = *first;

@@ -22,8 +22,8 @@ TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
         const RECT& r = g_f[FIELD_COMPOSER].curRect;
         EXPECT_EQ(r.bottom - r.top, std::min(lines, 8) * line);
     }
-    for (int chosen :
-         {FIELD_COMPOSER, FIELD_MESSAGE_SEARCH}) { // the field with the keyboard before, or the one chosen meanwhile
+    // The keyboard returns to the composer, unless another field was chosen meanwhile.
+    for (int chosen : {FIELD_COMPOSER, FIELD_MESSAGE_SEARCH}) {
         SetFocus(control());
         g_channels[5].perms = 0;
         frame();
@@ -38,7 +38,7 @@ TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
     EXPECT_EQ(text(), "1\n2\n3\n4\n5\n6\n7\n8\n9");
 }
 
-// Faster than the window paints: a key may follow the click immediately.
+// Users may press a key before the window has painted the channel that they clicked.
 TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     Folder folder;
     folder.write("notes.txt", "notes");
@@ -157,7 +157,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     EXPECT_EQ(g_editing, 0);
 }
 
-// A reader far back loads other pages meanwhile, and the newest page may never arrive.
+// The user reads far back, so other pages arrive meanwhile, and the newest one may never arrive.
 TEST_F(Composer, ArrowUpIgnoresOtherPages) {
     g_chan[5].missingFrom = 5;
     for (const char* before : {"5", ""}) g_net.send(Pkt("history").s("cid", 5).s("before", before));
@@ -314,7 +314,7 @@ TEST_F(Composer, ATextRefusedWhileItIsEditedStaysInTheComposer) {
 TEST_F(Composer, AnUnsentEditReturnsOnlyWhenItsMessageIsEditedAgain) {
     for (const char* mid : {"10", "11"})
         receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", "old"}}});
-    for (bool refused : {false, true}) { // or left unfinished for a reply
+    for (bool refused : {false, true}) { // false: left unfinished for a reply
         startEdit(10, "old");
         type(" and new");
         refused ? key(VK_RETURN) : startReply(9);

@@ -21,7 +21,7 @@ struct HastyWriter : Composer {
     std::map<char, long long> home;            // the message with the words of that letter; 0: a new one
     std::set<std::string> typed, done;         // done: posted once, or discarded with Esc
     std::set<char> gone;                       // letters of new messages that were sent and have not returned
-    char letter = 0, lastLetter = 0;           // 0: the user believes to begin a new message
+    char letter = 0, lastLetter = 0;           // 0: the next word begins a new message, as the user believes
     long long words = 0, newest = 2;
     std::string story;
 
@@ -194,7 +194,7 @@ TEST_F(Composer, ARefusedEditIsOfferedAboveTheComposer) {
     }
 }
 
-// The user is led to a channel with an unfinished edit. What is typed next is a new message, and no part of that edit.
+// The user is led to a channel with an unfinished edit. What is typed next is a new message, not part of that edit.
 TEST_F(Composer, AnUnfinishedEditDoesNotReturnWhenTheChannelOpensByItself) {
     const std::string may = std::to_string(0x3CFE01);
     const Rec server{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
@@ -319,7 +319,7 @@ TEST_F(Composer, ARefusedEditIsKeptWhenAPhoneEditsTheSameMessage) {
         receive(type, {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", words}}});
     };
     mine("msg", "at six");
-    for (bool refused : {false, true}) { // otherwise it was posted, with changes by the service
+    for (bool refused : {false, true}) { // false: it was posted, with changes by the service
         key(VK_UP);
         type("!");
         key(VK_RETURN);

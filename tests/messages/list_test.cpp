@@ -100,7 +100,7 @@ struct List : Store {
     }
 };
 
-// A channel with a long history. The service answers when the test says so.
+// A channel with a long history. The service answers only when the test calls answer().
 struct LongHistory : List {
     std::set<int> there; // ids of the service's messages
     std::deque<std::string> asked;

@@ -241,7 +241,7 @@ TEST_F(Notices, DoNotCoverTheComposer) {
     EXPECT_TRUE(stage.until([&] { return placeOf(0).bottom == corner; }));
     g_mo = {};
     EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
-    lookElsewhere(); // nothing moves under the pointer there
+    lookElsewhere(); // while another program is in front, no notice moves
     stage.live(300);
     EXPECT_TRUE(isAbove(composer));
     g_desk.clear();

@@ -667,7 +667,7 @@ TEST_F(Composer, TextsOfANewConversationWaitForItsRealId) {
     forgetRequests();
 }
 
-// The service may have been busy, or I may not read the history: new messages must show in any case.
+// The service was busy, or the user has no permission to read the history: new messages must show in any case.
 TEST_F(Composer, ARefusedFirstPageIsRequestedWhenTheChannelOpensAgain) {
     g_chan[6] = {};
     for (long notices : {1, 1}) {

@@ -67,7 +67,7 @@ TEST_F(Composer, UploadsFilesOneByOneInSmallPieces) {
 
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f2"}}});
     bytes = 0;
-    for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // some services acknowledge as rarely
+    for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // some services acknowledge each MB
         for (; bytes < megabyte; uploadPump(), deliverDiskWork(), Sleep(1))
             for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
         EXPECT_LT(bytes, megabyte + (256u << 10));
@@ -128,7 +128,7 @@ struct Interrupted : Composer { // the connection is lost during an upload of th
 
 TEST_F(Interrupted, AnUploadContinuesAfterTheLastReceivedPiece) {
     has(ends[0]);
-    has(ends[1]); // the last connection had delivered some more
+    has(ends[1]); // the lost connection had delivered another piece
     EXPECT_EQ(left(), 0u) << "more may come";
     has(ends[1]);
     EXPECT_EQ(left(), 40'000 - ends[1]);
@@ -283,7 +283,7 @@ TEST_F(Composer, AFileSavedDuringItsUploadArrivesComplete) {
     const size_t SIZE = 6 << 20; // more than is sent at a time
     Folder folder;
     std::string fid, arrived;
-    const auto arrives = [&](size_t most) { // or until the upload is cancelled
+    const auto arrives = [&](size_t most) { // waits for that many bytes, or until the upload is cancelled
         return eventually([&] {
             deliverDiskWork();
             for (const Pkt& p : sent("upload_chunk")) arrived += p.g("d");
@@ -291,7 +291,8 @@ TEST_F(Composer, AFileSavedDuringItsUploadArrivesComplete) {
             return arrived.size() >= most || g_up.fid != fid;
         });
     };
-    const auto save = [&](char letter) { // in one step, until the time differs, as it is coarse
+    // Replaces the file in one step. Waits until its time differs, because file times are coarse.
+    const auto save = [&](char letter) {
         const auto before = std::filesystem::last_write_time(folder / "novel.txt");
         do folder.write("new", std::string(SIZE, letter));
         while (std::filesystem::last_write_time(folder / "new") == before);
@@ -325,7 +326,7 @@ TEST_F(Composer, FilesCannotBeAttachedWithoutPermission) {
         EXPECT_FALSE(attached());
         g_channels[5].perms |= taken;
     }
-    openModal(Mo::Settings); // a picture may be meant for the profile there
+    openModal(Mo::Settings); // a picture that is added there may be meant for the profile
     frame();
     EXPECT_FALSE(attached());
     closeAllModals();
@@ -445,7 +446,7 @@ TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
     EXPECT_NEAR(double(sound.samples.size()), 24000, 960);
 
     g_up = {};
-    onNotice(NOTICE_RECORDER_LIMIT, 0); // the notice was pending when I pressed the button
+    onNotice(NOTICE_RECORDER_LIMIT, 0); // this notice was pending when the user pressed the button
     EXPECT_FALSE(g_up.active);
 }
 

@@ -46,7 +46,7 @@ TEST(OggOpus, EveryPartOfAFileIsDecoded) {
     EXPECT_GT(*std::max_element(whole.begin(), whole.end()), 1000);
 
     size_t before = 0;
-    for (size_t cut = 0; cut < file.size(); cut += 97) { // truncated: all up to there plays
+    for (size_t cut = 0; cut < file.size(); cut += 97) { // a truncated file plays up to where it ends
         size_t n = decoded(file.substr(0, cut)).size();
         EXPECT_GE(n + 1000, before);
         before = std::max(before, n);

@@ -28,7 +28,7 @@ struct OnHold : MainWindow {
     }
 };
 
-// What may open above a dialog by itself, as soon as the user doesn't type.
+// Delivers a packet whose dialog opens above others, once the user has stopped typing.
 void arrives(const char* type, Rec fields) {
     g_wroteAt -= 2000;
     Store::receive(type, {std::move(fields)});

@@ -1,4 +1,4 @@
-// Requests that were sent just before the connection was lost: the next one shows whether they were carried out.
+// Requests that were sent just before the connection was lost. The next connection shows if they were carried out.
 #include "modals/undone.h"
 
 #include "app/main_window.h"

@@ -4,7 +4,8 @@
 
 #include "platform/internal.h"
 
-// Returns the pixels, for reading and writing: cairo draws nothing from a surface that it considers empty.
+// Returns the pixels, for reading and writing. Marks them as changed, because cairo draws nothing from a surface that
+// it considers empty.
 inline uint32_t* pixelsOf(HBITMAP bitmap) {
     cairo_surface_t* surface = static_cast<qv::Bitmap*>(bitmap)->surface;
     cairo_surface_flush(surface);

@@ -408,7 +408,7 @@ TEST_F(EditControl, ADragBeyondTheEdgeKeepsScrollingWhileThePointerRests) {
     pump(100);
     EXPECT_EQ(restAt(60), 0);
     EXPECT_GT(restAt(120), 0);
-    type(L"x"); // with the pointer back inside the text, the selected letters would be replaced by the next one
+    type(L"x"); // replaces the selected text, but doesn't end the drag
     EXPECT_EQ(restAt(60), 0);
     EXPECT_GT(restAt(120), 0);
     ReleaseCapture();
@@ -446,8 +446,8 @@ TEST_F(EditControl, Clipboard) {
 }
 
 namespace {
-// Another program in which something was copied. It delivers that in parts of this many bytes, or never. Like KWin it
-// adds rubbish to the parts that are fetched before it has read all of them itself, which takes `readsMs`.
+// Another program in which something was copied. It delivers the data in parts of `part` bytes, or never if that is 0.
+// Like KWin it adds rubbish to parts that are fetched before it has read all data itself, which takes `readsMs`.
 class OtherProgram {
 public:
     OtherProgram(string text, size_t part, std::vector<const char*> forms = {"UTF8_STRING"}, int readsMs = 20)

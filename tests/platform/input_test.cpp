@@ -1,4 +1,4 @@
-// What the desktop's events become: keys, characters, the mouse, dropped files. They go through the message loop.
+// The messages that follow from events of the desktop: keys, characters, the mouse and dropped files.
 #include "method.h"
 #include "platform/edit_code.h"
 #include "platform/touch.h"
@@ -175,7 +175,7 @@ TEST_F(Input, ShortcutsWorkWithKeypadKeys) {
     UnregisterHotKey(main.w, 1);
 }
 
-TEST_F(Input, AltGrTypesItsCharacters) { // AltGr
+TEST_F(Input, AltGrTypesItsCharacters) {
     key('e', SDL_SCANCODE_E, KMOD_RALT | KMOD_LCTRL);
     text("€");
     settle();
@@ -519,7 +519,7 @@ struct Fields : Input {
         return all;
     }
     void press(char letter, bool control = false, bool repeat = false) {
-        // On a keyboard without AltGr the letter is the same with it.
+        // tellPress() needs a modifier. AltGr doesn't change the letters of the test's keyboard.
         tellPress(main.w->sdlWindow, std::string(1, letter).c_str(), control ? XModifier::Control : XModifier::AltGr);
         key(letter, SDL_Scancode(SDL_SCANCODE_A + letter - 'a'), control ? KMOD_LCTRL : 0, true, repeat);
     }
@@ -563,7 +563,7 @@ TEST_F(MethodFields, ComposeWordsFromKeys) {
     expect(field, L"AB C1");
 }
 
-// All events arrive in one moment, as after a busy one. A click ends the word, and the method delivers it late.
+// All events arrive together, as after a busy moment. A click ends the word, and the method delivers it late.
 TEST_F(MethodFields, KeepTheWholeWordAtAClick) {
     SetWindowPos(other, nullptr, 0, 100, 0, 0, SWP_NOSIZE);
     type("ab");
@@ -578,7 +578,7 @@ TEST_F(MethodFields, HidePasswordsFromTheMethod) {
     SetFocus(secret);
     type("pw");
     expect(secret, L"pw");
-    SendMessageW(secret, EM_SETPASSWORDCHAR, 0, 0); // a password that is shown is still one
+    SendMessageW(secret, EM_SETPASSWORDCHAR, 0, 0); // shows the password, which still must not reach the method
     type("q");
     expect(secret, L"pwq");
     for (HWND w : {fixed, main.w}) {

@@ -7,7 +7,7 @@ struct Value {
 };
 
 TEST(Kept, UnusedEntriesAreDropped) {
-    static QvKept<std::unordered_map<int, Value>> kept(100, SIZE_MAX); // it is checked until the program ends
+    static QvKept<std::unordered_map<int, Value>> kept(100, SIZE_MAX); // static, because it can't be unregistered
     const auto look = [] {
         for (const auto& each : qv_cacheCleaners()) each();
     };

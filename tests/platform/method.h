@@ -10,7 +10,7 @@ struct Method {
     Method(const Method&) = delete;
     std::string heard(); // the symbols of all key presses
     std::atomic<bool> hangs = false;
-    std::atomic<bool> reads = false; // it takes the keys of a field
+    std::atomic<bool> reads = false; // a text field uses it
 
     struct Inside; // belongs to its thread
     Inside* inside;

@@ -1,11 +1,10 @@
 // What SDL's disk driver plays into a file, for tests that listen to it.
-// True if SDL is a layer over its next major version, whose patch levels begin with 50.
 #pragma once
 #include <SDL_version.h>
 
 #include <string>
 
-// Whether the library is a layer over its successor, whose patch levels begin with 50.
+// True if SDL 2 is a layer over SDL 3. Patch levels of that layer begin with 50.
 inline bool isLayer() {
     SDL_version library;
     SDL_GetVersion(&library);

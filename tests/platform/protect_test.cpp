@@ -12,7 +12,7 @@ struct Protect : testing::Test {
     string key = home / "quorvel/user.key";
 };
 
-// "!" if it can't be read.
+// Returns "!" if the block can't be read.
 string readBack(const string& block) { return qv::unprotect(block).value_or("!"); }
 } // namespace
 

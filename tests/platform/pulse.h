@@ -1,5 +1,5 @@
-// A real sound server for a test. Devices are modules, which can be loaded and unloaded.
-// Used by tests of sound devices, here and in the client. It ends with this object.
+// A real sound server, which ends with this object. Its devices are modules, which can be loaded and unloaded.
+// Used by tests of sound devices, here and in the client.
 #pragma once
 #include <csignal>
 #include <spawn.h>

@@ -9,7 +9,7 @@ struct Pulse : testing::Test {
     std::string plugged;
 
     Pulse() { plug(true); }
-    ~Pulse() override { SDL_AudioQuit(); } // while there is a server
+    ~Pulse() override { SDL_AudioQuit(); } // before the server ends
 
     void plug(bool in) {
         if (in)

@@ -15,7 +15,7 @@ extern char** environ;
 
 namespace {
 struct Sample : testing::Test {
-    static constexpr int LOCK = 9; // as a file that the starting program has open
+    static constexpr int LOCK = 9; // number of a file that the program inherits when it is started
     int pid = -1, status = -1, out = -1;
     std::string told, before; // output that is still unread, and the part before the last expected line
 
@@ -60,7 +60,7 @@ TEST_F(Sample, ReactsToMouseAndKeyboard) {
     Driver hand(pid);
     ASSERT_TRUE(hand.open());
     ASSERT_TRUE(tells("active"));
-    Sleep(500); // over SDL's next major version a new window moves once more, by the width of its frame
+    Sleep(500); // over SDL 3 a new window moves once more, by the width of its frame
 
     hand.click(500, 400);
     EXPECT_TRUE(tells("click 500 400"));

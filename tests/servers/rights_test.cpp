@@ -163,7 +163,7 @@ TEST_F(Rights, ATickBeforeTheRecordsOfANewConnectionIsNotLost) {
         return sent().at(0).g("rids");
     };
     const Rec wren{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "72"}};
-    stopWaiting(); // the connection was lost, and the next one is there
+    stopWaiting(); // a new connection is there, but not its records
     EXPECT_EQ(tick(MINE), "71,72");
     receive("ready",
             {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}, {{"k", "g"}, {"gid", "7"}, {"name", "Home"}}, wren});

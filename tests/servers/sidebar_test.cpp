@@ -332,7 +332,7 @@ TEST_F(Sidebar, ScrolledMemberListStaysAtEveryScale) {
     g_dpi = 1;
 }
 
-// Three categories of ten channels. The heading of the second one is cut, but only the blank above its name.
+// Three categories of ten channels. The heading of the second one is cut off, but only the space above its name.
 TEST_F(Sidebar, RowsFoldedOrDroppedAtTheTopEdgeStayVisible) {
     for (long long cid = 100; cid < 133; cid++)
         cid % 11 == 1 ? add(cid, "Docks", CH_CATEGORY) : add(cid, "more", CH_TEXT, cid - (cid - 1) % 11);

@@ -1,4 +1,4 @@
-// Frames on the viewer's side: all that others may send, and what is decoded when.
+// Frames of shared screens at the viewer: others may send anything, and only what is shown is decoded.
 #include <gtest/gtest.h>
 
 #include <random>

@@ -127,7 +127,7 @@ TEST(LineGauge, NeitherALongRoundTripNorOneSlowFrameMeansANarrowConnection) {
 TEST(LineGauge, SlowFramesMeanANarrowConnectionOnlyIfTheyQueued) {
     LineGauge gauge;
     uint32_t now = 0;
-    for (uint32_t lineTrip : {83, 400}) { // TCP slows down after a loss; a router's queue is full
+    for (uint32_t lineTrip : {83, 400}) { // 83: TCP has slowed down after a loss; 400: a router's queue is full
         for (int i = 0; i < 3; i++) {
             const auto pings = gauge.measure(300000, now += 1000);
             gauge.answered(pings.value().before, now += 80, 80);

@@ -1,5 +1,5 @@
 // Random clicks on a screen that changes at random. The user aims at a control and presses a moment later. Whatever
-// happens in between: no other control may act, and a control that lay still must always take the press.
+// happens in between: no other control may act, and a control that has not moved must always take the press.
 // QUOR_AIM_MINUTES runs it for longer with a random seed; QUOR_AIM_START repeats one seed.
 #include <gtest/gtest.h>
 

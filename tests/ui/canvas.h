@@ -1,5 +1,5 @@
 // A picture to paint into without a window: sets up what a frame has and reads pixels back.
-// Used by tests of the toolkit. One at a time.
+// Used by tests and benchmarks of painting, one at a time.
 #pragma once
 #include <memory>
 

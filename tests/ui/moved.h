@@ -1,13 +1,12 @@
 // Checks that the controls of a screen keep their identity when everything lies a pixel elsewhere. A callback that
 // captures its position changes it, and takes no click while its list moves. Used by tests that take pictures.
-// Returns the controls that changed, or "" if all is well. `frame` paints the main window.
 #pragma once
 #include <set>
 #include <string>
 
 #include "ui/ui.h"
 
-// Those that were lost, empty when all is well. `frame` paints the main window.
+// Returns the controls that changed, or "" if all is well. `frame` paints the main window.
 template <class Frame>
 std::string lostWhenMoved(Frame&& frame) {
     using Name = std::pair<const void*, size_t>; // of an action

@@ -211,7 +211,7 @@ TEST_F(Press, AControlThatJustAppearedTakesNoPress) {
     click();
     EXPECT_EQ(heard(), "button ");
 
-    old([] { hit({0, 0, 100, 40})->drag = [](int, int) {}; }); // who began to move a slider did not aim at a button
+    old([] { hit({0, 0, 100, 40})->drag = [](int, int) {}; }); // a press on a slider was not aimed at a button
     news(button);
     click();
     EXPECT_EQ(heard(), "");
@@ -382,7 +382,7 @@ TEST_F(Press, ARowThatTheUserScrolledToTakesPresses) {
     EXPECT_EQ(heard(), "b");
 }
 
-// The user works off a list by clicking at one place, faster than it shows what is left.
+// The user empties a list by clicking at one place, faster than the list shows what is left.
 TEST_F(Press, ARefusedPressDoesNotExtendTheWait) {
     std::string rows = "abcdef";
     old(List{rows});

@@ -18,7 +18,7 @@ struct Toasts : Desk {
         for (const Toast& t : g_toasts) all += t.title;
         return all;
     }
-    // In the main window's coordinates.
+    // Returns the notice's position in the main window's coordinates.
     static RECT placeOf(size_t i) {
         RECT r = g_toasts[i].hwnd->rect;
         OffsetRect(&r, -g_hwnd->rect.left, -g_hwnd->rect.top);

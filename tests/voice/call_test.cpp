@@ -204,12 +204,12 @@ TEST_F(Calls, MaintenanceEndsTheCallAndTheShare) {
 TEST_F(Calls, PushToTalkSendsOnlyWhileTheKeyIsDownAndMissingSpeakersAreReported) {
     meetInARoom();
     Variable driver("SDL_AUDIODRIVER", "disk");
-    // Chosen by name: where the sound library is a layer over its successor, the default device would wait in silence.
+    // Chosen by name: if SDL 2 is a layer over SDL 3, the default device would wait in silence.
     const std::string speakers = "outdev=" + qv::utf8(qv::soundDeviceNames(false).at(0)) + "\n";
     Caller speaker(service, mira, 400, "ptt=1\n" + speakers, "/dev/full"), listener(service, jonas, 700);
     listener->press("Jetty");
     speaker->press("Jetty");
-    // That layer may find a default device, where there is none, once a microphone is open.
+    // SDL 3 may report a default device, though there is none, once a microphone is open.
     ASSERT_TRUE(eventually(
         [&] { return speaker->find("No speakers found") || (isLayer() && speaker->find("Speakers disconnected")); }));
     EXPECT_TRUE(listener.hearsNothing());

@@ -197,7 +197,7 @@ TEST_F(Engine, VoiceIsSentOnlyWithTheRightToSpeakAndChangesAreReported) {
                  {"no more", byModerator("0"), true},
                  {"for a while", [&] { inServer(serviceNow() + 2)(); }, false}};
     inChannel(Perm::Connect)();
-    bool heard = true; // what a user expects who joins
+    bool heard = true; // users who join expect to be heard
     for (const auto& step : steps) {
         g_toasts.clear();
         step.happens();

@@ -30,7 +30,7 @@ struct Served : Store {
     ~Served() override {
         localVoiceCleanup(false);
         EXPECT_TRUE(eventually(soundThreadsEnd));
-        SDL_AudioQuit(); // while there is a server
+        SDL_AudioQuit(); // before the server ends
         g_prefs = {};
     }
 

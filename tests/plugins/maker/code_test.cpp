@@ -211,7 +211,7 @@ TEST_F(MakerCode, CommentsOutsideBlocksAreDroppedOnlyAfterAQuestion) {
     put("# first\n" + std::string(GREETER) + "# later: a dice");
     plCodeSelect(0, 8);
     key(VK_DELETE);
-    key('S', CTRL); // it leaves out nothing new
+    key('S', CTRL); // drops no further comment, so it doesn't ask again
     EXPECT_EQ(sent().back().type, "pl_mine");
 
     key('E', CTRL);

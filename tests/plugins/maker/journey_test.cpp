@@ -43,7 +43,7 @@ void buildFromBlocks(Person& author) {
         below.bottom += 45;
         return below;
     });
-    ASSERT_TRUE(author.sees("1 / 600 blocks   •   1 / 40 events")) << author.allTexts(); // not a loose one
+    ASSERT_TRUE(author.sees("1 / 600 blocks   •   1 / 40 events")) << author.allTexts(); // in the event
 
     author.fill("Message", "Welcome to {server}, {mention}! You're member #{members}.");
     ASSERT_TRUE(author.sees("No problems")) << author.allTexts();

@@ -205,7 +205,7 @@ TEST_F(MakerLife, AClickCountsAfterTheBackgroundWasRepainted) {
     passTime(1000); // the user has seen it
     forgetBackdrops();
     repaint();
-    UpdateWindow(g_hwnd); // this frame also has the regions of the screen behind; the next one has not
+    UpdateWindow(g_hwnd); // this frame also has the regions of the screen behind the maker
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(card.x, card.y)); // the pointer was resting there
     frame();
     release(card);

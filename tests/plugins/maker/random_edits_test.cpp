@@ -25,7 +25,7 @@ struct MakerRandomEdits : OnCanvas {
         });
     }
 
-    // Into a tiny view: whole frames would take minutes, and rows and slots outside the view exist, too.
+    // Uses a tiny view: whole frames would take minutes, and rows and slots outside the view exist, too.
     static void layOut() {
         Canvas canvas(120, 120);
         beginFrame();

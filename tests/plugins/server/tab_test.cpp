@@ -100,7 +100,7 @@ TEST_F(PluginsTab, UpdatesOnlyForItsOwnServerAlsoBelowAQuestion) {
     click("Clear");
     EXPECT_EQ(requests(), "pl_cleardata iid=1");
 
-    ModalState settings = std::exchange(g_mo, {}); // away in the maker, and back
+    ModalState settings = std::exchange(g_mo, {}); // the user opens the maker, and returns
     receive("pl_changed", {{{"gid", "7"}}});
     EXPECT_EQ(requests(), "");
     g_mo = settings;

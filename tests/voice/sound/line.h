@@ -1,4 +1,4 @@
-// A simulated connection without network or clock: frames arrive at given times, and a listener's sound results.
+// A simulated connection without network or clock: frames arrive at given times, and listen() returns what is heard.
 // Used by the tests and benchmarks of voice, also to compare what was heard with what was said.
 // Any thread.
 #pragma once
