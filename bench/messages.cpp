@@ -155,7 +155,7 @@ double workMs() {
     return double(t.tv_sec) * 1e3 + double(t.tv_nsec) / 1e6;
 }
 
-// Times of steps that are repeated many times. Only the best time of each step counts: others were disturbed.
+// Times of steps that are repeated many times. Only the best time of each step counts: slower ones were disturbed.
 struct Steps {
     explicit Steps(size_t count) : best(count, 1e9) {}
     void took(size_t step, double ms) { best[step] = std::min(best[step], ms); }

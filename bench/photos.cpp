@@ -146,7 +146,7 @@ BENCHMARK(upload)->Iterations(1)->Unit(benchmark::kSecond);
 // client still needs 178 MB after the rest.
 void useAndRest(benchmark::State& state) {
     constexpr int SERVERS = 12, CHANNELS = 5, PHOTOS = 5, FACES = 200, PEOPLE = 20000, FRIENDS = 20,
-                  ONLINE = 19; // one in so many is online
+                  ONLINE = 19; // one person in 19 is online
     Harbour harbour;
     Standin& service = harbour.service;
     std::vector<std::string> photos, faces, letters;

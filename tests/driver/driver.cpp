@@ -136,7 +136,7 @@ bool Driver::Desk::onTop() const {
     return last;
 }
 
-// True if another program's popup is under the pointer. One that fades out takes clicks until it is gone.
+// True if another program's popup is under the pointer. A popup that fades out takes clicks until it is gone.
 bool Driver::Desk::covered() const {
     Window ignored, top = 0;
     int x, y;

@@ -14,6 +14,7 @@
 namespace {
 
 enum At { THE_SERVICE, NOBODY, SILENCE, SOMEBODY, AT_COUNT };
+// What answers at the web port. TUNNEL: the WebSocket route. HOTEL: the page where a network wants a sign-in.
 enum Web { NO_WEB, SILENT_WEB, TUNNEL, PAGE, MOVED, MISSING, BROKEN, HOTEL, WEB_COUNT };
 enum Shows { ITS_OWN, ANOTHER, VOUCHED, SHOWS_COUNT }; // certificate of the web server; ITS_OWN belongs to the service
 enum Known { RIGHT, NOTHING, OLDER, KNOWN_COUNT };

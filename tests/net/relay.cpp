@@ -146,7 +146,7 @@ void Relay::run() {
         lock.lock();
         size_t at = first + 2;
         for (auto pair = pairs.begin(); pair != pairs.end() && at + 1 < all.size(); at += 2) {
-            const bool same = all[at].fd < 0 || all[at].fd == pair->client; // otherwise the test has cut them meanwhile
+            const bool same = all[at].fd < 0 || all[at].fd == pair->client; // false after cut()
             const bool idle = stalled || pair->forgotten || !(all[at].revents | all[at + 1].revents);
             // Data sent into a dead connection would never have left the client's computer, so it is dropped.
             const bool reset = all[at].revents & POLLERR;

@@ -342,7 +342,7 @@ protected:
         ASSERT_TRUE(client.connected());
         ASSERT_TRUE(client.until([this] { return !client.packets.empty(); }));
     }
-    bool noticesSilence() { // skips the time until then
+    bool noticesSilence() { // moves the clock forward until then
         const int connection = client.net.connects;
         const auto noticed = [&] { return client.net.silent || client.net.connects != connection; };
         for (int i = 0; i < 3 && !noticed(); i++) {

@@ -164,7 +164,7 @@ TEST(Trust, OnlyAVerifiedWebRouteConfirmsTheService) {
     };
     const std::string line = std::string(SERVICE_HOST) + ":" + std::to_string(port) + " ";
     EXPECT_FALSE(connects(CLOSED_PORT));
-    EXPECT_FALSE(connects(webPort)); // the system trusts nobody who has signed it
+    EXPECT_FALSE(connects(webPort)); // nobody whom the system trusts has signed its certificate
 
     folder.write("trusted.pem", service->certificate());
     Variable store("SSL_CERT_FILE", (folder / "trusted.pem").c_str());

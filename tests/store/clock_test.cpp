@@ -1,4 +1,5 @@
-// The service's time, on computers whose clock is wrong. Each case runs in its own process, as times heard are kept.
+// The service's time, on computers whose clock is wrong. Each case runs in its own process, because the client
+// remembers the times that it has heard.
 #include "store/clock.h"
 
 #include <ctime>
