@@ -31,7 +31,7 @@ struct Harbour {
     void talk(int i) { service.say(cid, tovi, "The tide turns at " + std::to_string(i % 12) + ", bring the rope."); }
 };
 
-// Calls `act` `often` times a second, and reports which share of a core the client needs meanwhile.
+// Calls `act` `often` times a second for QV_SECONDS, and reports which share of a core the client needs meanwhile.
 void busy(benchmark::State& state, const Program& client, int often, const std::function<void(int)>& act) {
     const int seconds = getenv("QV_SECONDS") ? atoi(getenv("QV_SECONDS")) : 20;
     for (auto _ : state) {

@@ -1,4 +1,4 @@
-// Long names beside tags and badges: the name is shortened.
+// Long names beside tags and badges: the name is shortened. QV_TOUR=1 also saves pictures in build/shots.
 #include "app/main_window.h"
 
 #include "base/text.h"

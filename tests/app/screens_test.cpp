@@ -1,4 +1,5 @@
-// Every screen that fills the window, at unexpected moments.
+// Every screen that fills the window: during a call, without a connection, after a removal, in any size.
+// QV_TOUR=1 also saves pictures of them in build/shots.
 #include "app/main_window.h"
 
 #include "app/roof.h"
