@@ -32,6 +32,7 @@
 
 // ---- what earlier runs left behind ----
 
+// Files that a self-update leaves. This version makes none: it only opens the download page.
 static void removeOldExecutables() {
     const std::wstring program = qv::wide(qv::program()), old = program + L".old";
     DeleteFileW((program + L".new").c_str());

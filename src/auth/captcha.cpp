@@ -15,7 +15,7 @@ static void drawPicture(const RECT& r, float radius) {
     roundPath(shape, r.left, r.top, r.right - r.left, r.bottom - r.top, radius);
     auto state = g_g->Save();
     g_g->SetClip(&shape);
-    g_g->SetInterpolationMode(Gdiplus::InterpolationModeNearestNeighbor);
+    g_g->SetInterpolationMode(Gdiplus::InterpolationModeNearestNeighbor); // keeps the edges of the letters hard
     g_g->DrawImage(g_cap.pic.get(), r.left, r.top, r.right - r.left, r.bottom - r.top);
     g_g->SetInterpolationMode(Gdiplus::InterpolationModeDefault);
     g_g->Restore(state);

@@ -17,5 +17,5 @@ extern CaptchaPic g_cap;
 // Requests a new picture and empties the answer field, as an answer belongs to one picture. Does nothing while offline.
 void requestCaptcha();
 
-// Draws the picture with a "New picture" button beside it, 84 high at scale 1. Requests it again if none has arrived.
+// Draws the picture with a "New picture" button beside it, 76 high at scale 1. Requests it again if none has arrived.
 void drawCaptcha(int x, int y, int w);

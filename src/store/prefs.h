@@ -14,7 +14,7 @@ struct Prefs {
     bool idle = true;  // become idle automatically
     bool keep = true;  // stay signed in
     bool sounds = true;
-    std::string status = "online"; // "online", "idle", "dnd" or "invisible"
+    std::string status = "online"; // "online", "idle", "dnd" or "invisible"; not used, only kept in the file
     float insens = -50;            // microphone threshold in dB, -80 to 0
     float invol = 1, outvol = 1;   // volumes, 0 to 2
     bool ptt = false;              // push to talk, with pttkey
@@ -40,7 +40,7 @@ struct Prefs {
     std::set<long long> dmpeople, srvlist;
     int ctheme = -1, caccent = -1; // own colours 0xRRGGBB (Quor+), -1 for none
     bool anim = true;
-    float vmvol = 1, vidvol = 1; // volumes of voice messages and videos, 0 to 2
+    float vmvol = 1, vidvol = 1; // volume of voice messages, 0 to 2; vidvol is not used, only kept
     bool dev = false;            // developer mode: menus show ids, and I can make plugins
     bool plcode = false;         // the plugin maker opens in its code view
 };
