@@ -312,17 +312,17 @@ TEST_F(Composer, TheMouseSelectsInTheListOnlyAfterItHasMoved) {
     move(everyone);
     type("@");
     frame();
-    EXPECT_EQ(chosen(), "alba") << "it only rests there";
+    EXPECT_EQ(chosen(), "alba") << "the pointer only rests there";
     key(VK_DOWN);
     frame();
     EXPECT_EQ(chosen(), "alma");
     move({everyone.x, everyone.y + 1});
-    EXPECT_EQ(chosen(), "alma") << "the table shook";
+    EXPECT_EQ(chosen(), "alma") << "a movement of one pixel doesn't count";
     move({everyone.x, everyone.y + 9});
     EXPECT_EQ(chosen(), "@everyone");
     type("al");
     frame();
-    EXPECT_EQ(chosen(), "alba") << "the rows under it are others now";
+    EXPECT_EQ(chosen(), "alba") << "the list under the pointer has changed";
 }
 
 TEST_F(Composer, EscapeClosesTheListForThisWordOnly) {

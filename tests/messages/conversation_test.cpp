@@ -179,7 +179,7 @@ TEST_F(Conversation, TransfersFilesPicturesAndVoiceMessages) {
     a.clickAt(box.right + 143, box.y());
     ASSERT_TRUE(b.sees("0:0", PATIENCE)) << a.allTexts();
     const std::string voice = saved(b, tovis, "0:0", "voice-message.ogg", 2000);
-    EXPECT_EQ(composer(a).text, "Listen") << "that is another message";
+    EXPECT_EQ(composer(a).text, "Listen") << "the voice message is sent without the typed text";
     EXPECT_EQ(voice.substr(0, 4), "OggS");
     EXPECT_GT(voice.size(), 2000u); // more than its header
 }
@@ -217,7 +217,7 @@ TEST_F(Conversation, NothingIsLostOrPostedTwiceWhenTheConnectionIsLost) {
             }
             return box && box.text.empty() && count(a, text) == 1 && !a.find("Uploading") && !a.find("Sending");
         };
-        EXPECT_TRUE(eventually(arrived, 60000)) << text << " is not there once in:\n" << a.allTexts();
+        EXPECT_TRUE(eventually(arrived, 60000)) << text << " does not show exactly once in:\n" << a.allTexts();
     };
 
     service.ignore("msg_send");

@@ -124,7 +124,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     for (int vk : {VK_LEFT, VK_LEFT}) key(vk);
     sent();
     key(VK_RETURN);
-    EXPECT_TRUE(sent("msg_send").empty()) << "it is no message of its own";
+    EXPECT_TRUE(sent("msg_send").empty()) << "it is an edit, not a new message";
     receive("history", page);
     type("n");
     EXPECT_EQ(text(), "old and new");
@@ -167,7 +167,7 @@ TEST_F(Composer, ArrowUpIgnoresOtherPages) {
     receive("error", {{{"ctx", "history"}, {"msg", "Not now."}}});
     MSG enter{control(), WM_KEYDOWN, VK_RETURN, 1};
     enter.time = GetTickCount();
-    EXPECT_TRUE(isUnmeantKey(enter)) << "it was to save an edit, and would post a message";
+    EXPECT_TRUE(isUnmeantKey(enter)) << "Enter was meant to save an edit, and would post a message";
     type("at three");
     sent();
     key(VK_RETURN);
@@ -201,7 +201,7 @@ TEST_F(Composer, APendingTextCanBeEdited) {
     } cases[] = {
         {"nothing", [] {}, "at 3"},
         {"the user edits it again", [&] { edit("4"); }, "at 4"},
-        {"and takes it back", [&] { edit("2"); }, nullptr},
+        {"the user takes the edit back", [&] { edit("2"); }, nullptr},
         {"the phone writes first", [&] { said("45", "Is the boat in?"); }, "at 3"},
         {"the user switches channels", [] { selectChannel(6), selectChannel(5); }, "at 3"},
         {"the user signs out and in", signInAgain, "at 3"},
@@ -223,7 +223,7 @@ TEST_F(Composer, APendingTextCanBeEdited) {
         const std::vector<Pkt> edits = sent("msg_edit");
         ASSERT_EQ(edits.size(), c.edit ? 1u : 0u);
         if (c.edit) { EXPECT_EQ(edits[0].g("mid") + edits[0].g("content"), mid + c.edit); }
-        EXPECT_EQ(text(), "Bring tea") << "a message of its own";
+        EXPECT_EQ(text(), "Bring tea") << "this is a new message";
         fset(FIELD_COMPOSER, L"");
         g_outbox.clear();
     }
@@ -246,7 +246,7 @@ TEST_F(Composer, AnUnfinishedEditOfAPendingTextFindsItsMessage) {
     key(VK_RETURN);
     key(VK_UP);
     receive("msg_update", {{{"cid", "5"}, {"mid", "21"}, {"uid", "1"}, {"content", "at 20"}}});
-    EXPECT_EQ(text(), "at 20!") << "the second one is still on its way";
+    EXPECT_EQ(text(), "at 20!") << "the second edit is still pending";
     key(VK_ESCAPE);
     std::string edits;
     for (const Pkt& p : sent("msg_edit")) edits += p.g("mid") + ": " + p.g("content") + "|";
@@ -260,7 +260,7 @@ TEST_F(Composer, AnUnfinishedEditOfAPendingTextFindsItsMessage) {
     EXPECT_EQ(text(), "at 30");
     EXPECT_EQ(g_editing, newestIn(5));
     key(VK_ESCAPE);
-    EXPECT_EQ(text(), "") << "nor a second text";
+    EXPECT_EQ(text(), "") << "no second text returns";
 }
 
 TEST_F(Composer, APendingTextEditedToNothingIsNotSent) {
@@ -299,14 +299,14 @@ TEST_F(Composer, ATextRefusedWhileItIsEditedStaysInTheComposer) {
     sent();
     fset(FIELD_COMPOSER, L"at 200");
     key(VK_RETURN);
-    EXPECT_EQ(text(), "") << "it is the same text";
+    EXPECT_EQ(text(), "") << "the edited text replaces the refused one";
 
     key(VK_UP);
     type("!");
     key(VK_RETURN);
     nextRun(5, "at 200");
     selectChannel(5);
-    EXPECT_EQ(text(), "") << "it is not sent by itself";
+    EXPECT_EQ(text(), "") << "the edit returns only with its message";
     key(VK_UP);
     EXPECT_EQ(text(), "at 200!");
 }
@@ -389,7 +389,7 @@ TEST_F(Composer, ARefusedAcceptDoesNotInterruptTyping) {
         g_wroteAt -= SENTENCE_MS;
         fire(TIMER_SECOND);
         pause();
-        EXPECT_EQ(text(), "") << "it was not the text that was refused";
+        EXPECT_EQ(text(), "") << "the accept was refused, not the text";
         EXPECT_TRUE(shows("wants to message you"));
         EXPECT_TRUE(toasted("Not now."));
         g_toasts.clear();
@@ -424,12 +424,12 @@ TEST_F(Composer, AnEditAndTheDraftBeforeItStayWithTheirChannel) {
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
                       {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
     visit(5);
-    EXPECT_EQ(g_editing, 10) << "it would be sent as a new message";
+    EXPECT_EQ(g_editing, 10) << "otherwise the edit would be sent as a new message";
     receive("history", {{{"cid", "5"}, {"more", "0"}}, mine});
     sent();
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
-    EXPECT_EQ(text(), "half a draft") << "before the next letter";
+    EXPECT_EQ(text(), "half a draft") << "the draft returns before the next letter";
 
     edit();
     visit(6);
@@ -489,7 +489,7 @@ TEST_F(Composer, DraftsReturnOnlyToTheirOwnAccount) {
     SendMessageW(control(), EM_SETSEL, 0, -1);
     SendMessageW(control(), WM_CLEAR, 0, 0);
     pause();
-    EXPECT_EQ(g_pending.size(), 1u) << "the recording";
+    EXPECT_EQ(g_pending.size(), 1u) << "the recording returns, too";
 }
 
 TEST_F(Composer, ADraftIsNeverMovedToAnotherChannel) {

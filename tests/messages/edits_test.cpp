@@ -202,15 +202,15 @@ TEST_F(Composer, AnUnfinishedEditDoesNotReturnWhenTheChannelOpensByItself) {
         return Rec{{"k", "c"}, {"cid", cid}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
     };
     const std::pair<const char*, std::function<void()>> cases[] = {
-        {"the other one was deleted",
+        {"the other channel was deleted",
          [&] {
              selectChannel(6), receive("remove", {{{"k", "c"}, {"cid", "6"}}});
          }},
-        {"while the connection was lost",
+        {"the other channel was deleted while the connection was lost",
          [&] {
              selectChannel(6), receive("ready", {server, channel("5")});
          }},
-        {"a notice leads up to a message here", [] { openChannel(5, 10); }},
+        {"a notice leads to a message here", [] { openChannel(5, 10); }},
         {"a search finds something here", [] { selectChannel(6), jumpTo(5, 10); }},
         {"the user writes to the partner from a card",
          [&] {
@@ -260,7 +260,7 @@ TEST_F(Composer, ATextRefusedDuringAnEditDoesNotMixWithTheNextOne) {
             EXPECT_EQ(resumed(), "slow two");
             startEdit(10, "at six");
             key(VK_ESCAPE);
-            EXPECT_EQ(text(), "slow two") << "there it stood";
+            EXPECT_EQ(text(), "slow two") << "it was in the composer before the edit";
             fset(FIELD_COMPOSER, L"");
             frame();
         }
@@ -293,11 +293,11 @@ TEST_F(Composer, AnUnconfirmedEditSaysThatItMayHaveBeenPosted) {
         std::function<void()> happens;
         bool perhaps;
     } cases[] = {
-        {"tidied", [&] { receive("msg_update", {mine("10", "at six.")}), reconnect(); }, true},
-        {"away for long", [&] { g_outbox.back().nonce -= 121'000, reconnect(); }, true},
-        {"another run, tidied", [&] { restart(mine("10", "at six.")); }, true},
-        {"another run, further up", [&] { restart(mine("11", "See you")); }, true},
-        {"another run, not saved", [&] { restart(mine("10", "at five")); }, false},
+        {"changed by the service", [&] { receive("msg_update", {mine("10", "at six.")}), reconnect(); }, true},
+        {"offline for two minutes", [&] { g_outbox.back().nonce -= 121'000, reconnect(); }, true},
+        {"restarted, and changed by the service", [&] { restart(mine("10", "at six.")); }, true},
+        {"restarted, and the message is on an older page", [&] { restart(mine("11", "See you")); }, true},
+        {"restarted, and the edit was not posted", [&] { restart(mine("10", "at five")); }, false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -332,7 +332,7 @@ TEST_F(Composer, ARefusedEditIsKeptWhenAPhoneEditsTheSameMessage) {
     key(VK_UP);
     sent();
     key(VK_RETURN);
-    EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the other words";
+    EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the edit on the phone";
     g_wroteAt -= SENTENCE_MS;
     frame();
     EXPECT_TRUE(shows("It was edited in the meantime"));

@@ -38,11 +38,12 @@ TEST_F(Finding, ASearchResultOpensAMessageFarBack) {
     EXPECT_TRUE(person.seesNoMore("1 result"));
     EXPECT_TRUE(person.sees("the key is under the blue bucket"));
     EXPECT_TRUE(person.sees("line 1"));
-    EXPECT_LT(service.heard("history").size(), 10u) << "not page after page from the newest on";
+    EXPECT_LT(service.heard("history").size(), 10u) << "the pages in between are not loaded";
 
     service.forget();
     service.drop();
-    EXPECT_NE(service.waitFor("history").packet.g("before"), "") << "a new connection shows no newer ones in between";
+    EXPECT_NE(service.waitFor("history").packet.g("before"), "")
+        << "a new connection loads the page in view, not the newest one";
     EXPECT_TRUE(person.sees("line 1"));
 
     person.press("Jump to present");

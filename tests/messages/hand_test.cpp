@@ -177,7 +177,7 @@ TEST_F(ChatActions, AReactionShowsImmediatelyAndIsRemovedWhenRefused) {
     frame();
     ASSERT_TRUE(count("1"));
     click(middle(*find("1", chat)));
-    EXPECT_FALSE(count("1")) << "taken back";
+    EXPECT_FALSE(count("1")) << "the second click removes the reaction";
     react(2, thumb);
     frame();
     EXPECT_TRUE(count("3"));
@@ -205,7 +205,7 @@ TEST_F(ChatActions, ALinkCanBeOpenedAndSelectedAndHasItsMessagesMenu) {
     EXPECT_TRUE(find("Copy selection"));
     key(VK_ESCAPE);
     drag(begin, {begin.x + 5, begin.y + 3});
-    EXPECT_EQ(g_mo.kind, Mo::Confirm) << "the hand has only slipped";
+    EXPECT_EQ(g_mo.kind, Mo::Confirm) << "a slip of a few pixels is still a click";
 }
 
 TEST_F(ChatActions, TypedTextReturnsToTheComposer) {
@@ -247,7 +247,7 @@ TEST_F(ChatActions, TypedTextReturnsToTheComposer) {
         EXPECT_EQ(composer(), "pasted") << what;
         key(VK_TAB);
         type(".");
-        EXPECT_EQ(composer(), "pasted.") << "Tab leads nowhere from here";
+        EXPECT_EQ(composer(), "pasted.") << "Tab leaves the focus in the composer";
         closeOverlays(OV_ANCHORED);
         fset(FIELD_COMPOSER, L"");
     }

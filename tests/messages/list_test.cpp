@@ -179,7 +179,7 @@ TEST_F(List, TheReaderStaysAtTheSameLine) {
     scrollTo(2);
     for (const int mid : {162, 163}) receive("msg", {numbered(mid)});
     paint();
-    EXPECT_TRUE(seen.count(L"m163")) << "also where two fingers on a touchpad stopped just above it";
+    EXPECT_TRUE(seen.count(L"m163")) << "a touchpad may stop just above the end";
 
     scrollTo(600);
     const auto isMessage = [](const std::wstring& text) {
@@ -216,7 +216,7 @@ TEST_F(List, TheReaderStaysAtTheSameLine) {
     scrollTo(0);
     area.bottom -= 60;
     paint();
-    EXPECT_TRUE(seen.count(L"of two lines")) << "at the end it is the end that stays";
+    EXPECT_TRUE(seen.count(L"of two lines")) << "at the end of the list, its end stays in view";
 }
 
 TEST_F(List, NewMessagesAreAnnouncedWhenTheEndIsOutOfView) {
@@ -243,7 +243,7 @@ TEST_F(List, FreeingMemoryMovesNothingInView) {
         memoryCleanup(true);
         EXPECT_LT(g_chan[CID].msgs.size(), loaded);
         for (int i = 0; i < 2; i++, paint()) EXPECT_EQ(y(line), before);
-        EXPECT_TRUE(sent().empty()) << "what was dropped is not wanted at once";
+        EXPECT_TRUE(sent().empty()) << "dropped messages are not requested again immediately";
         page(41, 160 - int(g_chan[CID].msgs.size()), true);
     }
 }
@@ -254,7 +254,7 @@ TEST_F(List, OnlyPicturesInViewAreDrawn) {
     std::ranges::replace(photos["att"], '|', '\x1F');
     receive("history", {{{"cid", "10"}}, photos});
     paint();
-    EXPECT_EQ(g_dl.count("above"), 0u) << "one that moves would go on asking for frames";
+    EXPECT_EQ(g_dl.count("above"), 0u) << "an animated picture would cause frames though it is out of view";
     EXPECT_EQ(g_dl.count("half") + g_dl.count("whole"), 2u);
 }
 
@@ -271,7 +271,7 @@ TEST_F(LongHistory, ANewConnectionDoesNotMoveTheView) {
         EXPECT_EQ(y(line), before) << U(line);
     } while (answer());
     write(401);
-    EXPECT_TRUE(hasUnread(CID)) << "I have not seen it";
+    EXPECT_TRUE(hasUnread(CID)) << "the user has not seen it";
     showPresent();
     settle();
     EXPECT_TRUE(seen.count(L"m401"));
@@ -298,7 +298,7 @@ TEST_F(LongHistory, LoadedMessagesStayUntilTheNewPageArrives) {
     for (int mid = 401; mid <= 403; mid++) there.insert(mid);
     reconnect();
     settle();
-    EXPECT_EQ(shown().back(), 403) << "who is at the end sees what is new";
+    EXPECT_EQ(shown().back(), 403) << "at the end of the list, new messages show";
 
     jumpTo(CID, 100);
     settle();
@@ -398,7 +398,7 @@ TEST_F(LongHistory, AJumpShowsAMessageFarBackImmediately) {
     paint();
     showPresent(); // as sending a message does
     settle();
-    EXPECT_TRUE(seen.count(L"m60000")) << "the later wish counts";
+    EXPECT_TRUE(seen.count(L"m60000")) << "the later request counts";
     jumpTo(CID, 20000);
     paint();
     paintMessages(area, 11);
@@ -579,7 +579,7 @@ TEST_F(List, ADoubleClickSelectsAWord) {
     EXPECT_EQ(wordAt(0, 0, 4), L"wonderful");
     EXPECT_EQ(wordAt(0, 2, 2), L"wonderful");
     EXPECT_EQ(wordAt(0, 2, 5), L"yes");
-    EXPECT_EQ(wordAt(1, 0, 5), L"\u0E21\u0E32\u0E01") << "without blanks";
+    EXPECT_EQ(wordAt(1, 0, 5), L"\u0E21\u0E32\u0E01") << "Thai has no spaces between words";
     selClear();
 }
 
@@ -646,7 +646,7 @@ TEST_F(List, LongWordsOfAllScriptsWrapBetweenWholeLetters) {
         std::wstring whole;
         for (const RtPiece& p : layout->pieces) {
             EXPECT_LE(p.x + p.w, 300) << U(p.text);
-            EXPECT_NE(p.text[0], accent) << "torn from its letter";
+            EXPECT_NE(p.text[0], accent) << "an accent was separated from its letter";
             whole += p.text;
         }
         EXPECT_EQ(whole, word);
@@ -680,7 +680,7 @@ TEST_F(LongHistory, SelectingContinuesBeyondTheEdge) {
     const DragState drag = std::exchange(g_drag, {});
     reconnect();
     settle();
-    EXPECT_EQ(U(selText()), marked) << "also what is out of sight";
+    EXPECT_EQ(U(selText()), marked) << "also text out of view";
     g_drag = drag;
     EXPECT_EQ(hold(area.top - 1, 0), lines(1, 157));
     EXPECT_EQ(hold(area.bottom, 0), lines(158, 160));
@@ -745,7 +745,7 @@ TEST_F(List, TheToolbarLiesOverEverythingElse) {
     g_mainCtx.mouseInside = true;
     paint();
     for (const Hit& h : g_mainCtx.hits)
-        EXPECT_TRUE(h.rect.top >= area.top && h.rect.bottom <= area.bottom) << "regions end with the list";
+        EXPECT_TRUE(h.rect.top >= area.top && h.rect.bottom <= area.bottom) << "no region reaches beyond the list";
 
     RECT link = seen[L"https://example.org/a"];
     click(link.left + 3, link.top + 3);
@@ -795,7 +795,7 @@ TEST_F(List, LinksAndFileNamesCannotReverseTheirLetters) {
                        honest = L"https://[U+202E]@evil.example/elpmaxe.knab";
     EXPECT_EQ(rtLayout(link, 2000, false)->pieces.at(0).text, honest);
     openLink(link);
-    EXPECT_LT(g_mo.body.find(L"\n\nevil.example\n\n"), g_mo.body.find(honest)) << "where it leads comes first";
+    EXPECT_LT(g_mo.body.find(L"\n\nevil.example\n\n"), g_mo.body.find(honest)) << "the real address comes first";
     EXPECT_NE(g_mo.body.find(honest), std::wstring::npos);
     Msg m = makeMsg({{"att", U(L"f\x1Fphoto\u202Egnp.exe\x1F") + "9\x1F"
                                                                  "0\x1F"

@@ -231,5 +231,5 @@ TEST_F(Texts, RemovesMarkupFromPreviews) {
     EXPECT_EQ(messageLine("**a**"), L"a");
     EXPECT_EQ(messageLine("\n"), L"Sent an attachment");
     EXPECT_EQ(messageLine("", 2), L"Sent 2 files");
-    EXPECT_EQ(messageLine("", 0), L"") << "a plugin's card";
+    EXPECT_EQ(messageLine("", 0), L"") << "a plugin's card has no text";
 }

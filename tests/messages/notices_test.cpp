@@ -161,7 +161,8 @@ TEST_F(Notices, SayWhoWroteWhatAndWhere) {
     plugin.pl = "Greeter";
     notifyMessage(plugin, 70);
     EXPECT_EQ(g_desk.back().title, L"Greeter");
-    EXPECT_EQ(g_desk.back().context, L"Plugin  \x2022  #general  \x2022  Home") << "it may be called Juniper, too";
+    EXPECT_EQ(g_desk.back().context, L"Plugin  \x2022  #general  \x2022  Home")
+        << "a plugin may have the name of a user";
     EXPECT_EQ(g_desk.back().uid, 0);
     EXPECT_EQ(g_desk.back().body, std::wstring(140, L'x'));
 }
@@ -293,7 +294,7 @@ TEST_F(Notices, ACallRingsUntilItIsAnswered) {
     leaveVoice();
     showRing(20, 2);
     for (int i = 0; i < 5; i++) deskToast(L"Another", L"", L"", 0, 0, 0, false);
-    EXPECT_TRUE(g_desk[0].call) << "pushed out by messages";
+    EXPECT_TRUE(g_desk[0].call) << "messages must not push out the call";
     closeRing();     // the caller gave up
     stage.live(250); // the timer continues for the others
     EXPECT_EQ(g_desk.size(), 3u);

@@ -228,7 +228,7 @@ TEST_F(Composer, PendingTextIsShownAboveTheComposer) {
     key(VK_RETURN);
     EXPECT_EQ(text(), "");
     frame();
-    EXPECT_FALSE(shows("I come at six")) << "most are posted at once";
+    EXPECT_FALSE(shows("I come at six")) << "most texts are posted immediately";
     g_outbox.back().nonce -= 2000;
     frame();
     EXPECT_TRUE(shows("Not posted yet: I come at six"));
@@ -315,7 +315,7 @@ TEST_F(Composer, DeletingTheMessageOfAReplyIsReported) {
     startReply(10);
     key(VK_RETURN);
     receive("msg", {{{"cid", "5"}, {"mid", "20"}, {"uid", "1"}, {"content", "yes"}}});
-    EXPECT_TRUE(toasted("The message you replied to was deleted.")) << "as it arrived";
+    EXPECT_TRUE(toasted("The message you replied to was deleted.")) << "the reply arrived without its message";
 }
 
 TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
@@ -387,7 +387,7 @@ TEST_F(Composer, LostTextsArePostedInOrderOrReturned) {
         stopWaiting(); // connected again, but the records haven't arrived
         type("Hurry");
         key(VK_RETURN);
-        EXPECT_TRUE(sent("msg_send").empty()) << "it would stand above what was lost";
+        EXPECT_TRUE(sent("msg_send").empty()) << "it would be posted before the lost texts";
         selectChannel(6);
         receive("ready", {harbour, dev, other});
         if (late) // the computer slept meanwhile
@@ -396,7 +396,7 @@ TEST_F(Composer, LostTextsArePostedInOrderOrReturned) {
         selectChannel(5);
         type("See you");
         key(VK_RETURN);
-        EXPECT_TRUE(sent("msg_send").empty()) << "before what was written earlier";
+        EXPECT_TRUE(sent("msg_send").empty()) << "the earlier texts must be posted first";
         selectChannel(6);
         receive("history", {{{"cid", "5"}, {"more", "0"}},
                             {{"cid", "5"}, {"mid", "90"}, {"uid", "2"}, {"content", "much was said"}}});
@@ -477,7 +477,7 @@ TEST_F(Composer, TextThatMayHaveBeenPostedIsReturned) {
     }
     type("Ok");
     receive("msg", {{{"cid", "5"}, {"mid", "200"}, {"uid", "1"}, {"content", "Ok"}}});
-    EXPECT_EQ(text(), "Ok") << "that one was not sent from here";
+    EXPECT_EQ(text(), "Ok") << "the posted one was sent from another device";
 }
 
 TEST_F(Composer, TextTimeoutWaitsWhileAPictureArrivesFirst) {

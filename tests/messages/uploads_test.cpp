@@ -60,7 +60,7 @@ TEST_F(Composer, UploadsFilesOneByOneInSmallPieces) {
             receive("upload_ack", {{{"fid", "f1"}, {"got", std::to_string(bytes)}}});
         }
     EXPECT_EQ(bytes, 262145u);
-    EXPECT_LE(most, 64u << 10) << "nothing overtakes it, and the line may be slow";
+    EXPECT_LE(most, 64u << 10) << "later packets wait behind it, and the connection may be slow";
     receive("upload_done", {{{"fid", "f1"}}});
     begun = soon("upload_begin");
     ASSERT_EQ(begun.size(), 1u);
@@ -97,7 +97,7 @@ struct Interrupted : Composer { // the connection is lost during an upload of th
         has(ends[0]);
         EXPECT_TRUE(sent("upload_chunk").empty()) << "it would leave a gap";
         uploadResume();
-        EXPECT_EQ(left(), 0u) << "asks";
+        EXPECT_EQ(left(), 0u) << "first asks what has arrived";
     }
     std::string fid() const { return "f" + std::to_string(files); }
     static size_t left(std::vector<size_t>* ends = nullptr) {
@@ -129,7 +129,7 @@ struct Interrupted : Composer { // the connection is lost during an upload of th
 TEST_F(Interrupted, AnUploadContinuesAfterTheLastReceivedPiece) {
     has(ends[0]);
     has(ends[1]); // the lost connection had delivered another piece
-    EXPECT_EQ(left(), 0u) << "more may come";
+    EXPECT_EQ(left(), 0u) << "more answers may come";
     has(ends[1]);
     EXPECT_EQ(left(), 40'000 - ends[1]);
     has(40'000);
@@ -152,7 +152,7 @@ TEST_F(Interrupted, AnUploadRestartsWhereTheServiceKeepsNothing) {
         [] {
             g_up.answeredAt -= 3001;
             uploadPump();
-            EXPECT_TRUE(g_up.askingKept) << "a picture may be on its way before the answer";
+            EXPECT_TRUE(g_up.askingKept) << "a picture may arrive before the answer";
             g_net.answeredPing = GetTickCount();
             uploadPump();
             g_net.answeredPing = 0;
@@ -168,7 +168,7 @@ TEST_F(Interrupted, AnUploadRestartsWhereTheServiceKeepsNothing) {
         g_up.losses = 0;
         uploadLostConnection();
         uploadResume();
-        EXPECT_EQ(left(), 0u) << "asks";
+        EXPECT_EQ(left(), 0u) << "first asks what has arrived";
     }
 }
 
@@ -516,7 +516,7 @@ TEST_F(Composer, RecordingStopsWhenItsBarDisappears) {
 
     g_vrecActive = true;
     SendMessageW(g_hwnd, WM_SIZE, SIZE_MINIMIZED, 0);
-    EXPECT_FALSE(g_vrecActive) << "out of sight";
+    EXPECT_FALSE(g_vrecActive) << "the window is minimised";
     resize(firstSize.cx, firstSize.cy);
 
     g_vrecActive = true;

@@ -66,7 +66,7 @@ TEST(OggOpus, EveryPartOfAFileIsDecoded) {
 
 TEST(OggOpus, AFewBytesCannotClaimHours) {
     const std::string silence = "\xF8\xFF\xFE"; // 20 ms
-    EXPECT_EQ(decoded(oggFile({silence, "", "", silence})).size(), 2 * 960u) << "an empty packet is no lost one";
+    EXPECT_EQ(decoded(oggFile({silence, "", "", silence})).size(), 2 * 960u) << "an empty packet doesn't count as lost";
     // Six empty frames of 20 ms each: 120 ms from two bytes.
     std::string longest = {char(0xFB), 6};
     ASSERT_EQ(opus_packet_get_nb_samples((const unsigned char*)longest.data(), 2, 48000), 5760);
@@ -167,7 +167,7 @@ TEST_F(Player, PlaysPausesAndSeeks) {
     voicePlay("u", 0);
     g_chan[5].msgs = {{.mid = 9, .att = {{.fid = "u"}}}};
     receive("msg_del", {{{"cid", "5"}, {"mid", "9"}}});
-    EXPECT_FALSE(plays("u")) << "nothing is left to stop it with";
+    EXPECT_FALSE(plays("u")) << "without its message the sound could not be stopped";
 }
 
 TEST_F(Player, WithoutLoudspeakersNothingIsShownAsPlaying) {
@@ -197,7 +197,7 @@ TEST_F(Player, IsDrawnInEveryStateAndWidth) {
             drawVoiceAtt(att, {0, 0, width, 58});
             endMotion();
         }
-        EXPECT_EQ(g_animating, *fid != 'f') << fid << ": a message that cannot be had must not keep frames coming";
+        EXPECT_EQ(g_animating, *fid != 'f') << fid << ": a message that can't be loaded must not cause frames";
     }
     g_mainCtx = {};
 }

@@ -233,7 +233,7 @@ TEST_F(Chooser, ThePortalIsUsedAgainAfterAnAbandonedDialogIfThereIsNoProgram) {
 TEST(Gnome, ReportsTheTimeSinceTheLastInput) {
     Portal gnome(nullptr);
     Variable bus("DBUS_SESSION_BUS_ADDRESS", gnome.address.c_str()), desktop("XDG_CURRENT_DESKTOP", "ubuntu:GNOME");
-    EXPECT_EQ(qv_untouchedOnGnome(), ~0u) << "it waits for no answer";
+    EXPECT_EQ(qv_untouchedOnGnome(), ~0u) << "the first call doesn't wait for the answer";
     EXPECT_TRUE(eventually([] { return qv_untouchedOnGnome() != ~0u; }));
     EXPECT_GE(qv_untouchedOnGnome(), Portal::IDLE_MS);
     EXPECT_LT(qv_untouchedOnGnome(), Portal::IDLE_MS + 60000);

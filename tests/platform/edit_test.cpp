@@ -273,7 +273,7 @@ TEST_F(EditControl, WordsByKeyAndDoubleClick) {
     make(ES_PASSWORD, L"three small words");
     select(17, 17);
     key(SDLK_LEFT, KMOD_LCTRL);
-    EXPECT_EQ(caretAt(), 0) << "nobody is to learn where its words end";
+    EXPECT_EQ(caretAt(), 0) << "a password must not reveal where its words end";
 }
 
 TEST_F(EditControl, TheThirdClickSelectsTheLine) {

@@ -109,7 +109,8 @@ TEST_F(Processes, ReadingAProgram) {
     EXPECT_EQ(qv_readAll(pid, fd, always), "");
     EXPECT_EQ(qv_spawnReading({"qv-no-such-program"}, &fd), -1);
     pid = qv_spawnReading({"printenv", "PULSE_LATENCY_MSEC"}, &fd);
-    EXPECT_EQ(qv_readAll(pid, fd, always), "") << "that is for our own sound, " << getenv("PULSE_LATENCY_MSEC");
+    EXPECT_EQ(qv_readAll(pid, fd, always), "")
+        << "the variable is only for the client's own sound: " << getenv("PULSE_LATENCY_MSEC");
     const ULONGLONG start = GetTickCount64();
     pid = qv_spawnReading({"sleep", "30"}, &fd);
     EXPECT_EQ(qv_readAll(pid, fd, [&](size_t) { return GetTickCount64() - start < 100; }), "");

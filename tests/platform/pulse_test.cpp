@@ -91,14 +91,14 @@ TEST_F(Pulse, AHeadsetPluggedInAgainKeepsItsName) {
     EXPECT_GE(listed(), 0);
     plug(false);
     plug(true);
-    EXPECT_GE(listed(), 0) << "it lay idle";
+    EXPECT_GE(listed(), 0) << "it was plugged in again while idle";
     {
         Recording recording(listed());
         EXPECT_GT(recording.hears(300), 0);
         plug(false);
         plug(true);
     }
-    EXPECT_GE(listed(), 0) << "it was in use";
+    EXPECT_GE(listed(), 0) << "it was plugged in again while in use";
     EXPECT_GT(Recording(listed()).hears(300), 0);
 }
 
@@ -140,7 +140,7 @@ TEST_F(Pulse, TheComputersOutputIsNotUsedAsAMicrophone) {
             return qv::queueSound(recording.device, &recording.headers[0]);
         };
         for (int tries = 0; goesOn() && tries < 100; tries++) Sleep(100);
-        EXPECT_FALSE(goesOn()) << "it goes on with another source";
+        EXPECT_FALSE(goesOn()) << "the recording continues from another source";
     }
     EXPECT_FALSE(microphone(-1, nullptr));
 }

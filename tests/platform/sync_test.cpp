@@ -74,7 +74,7 @@ TEST(Clock, TicksAndNanosecondsAgree) {
     const ULONGLONG start = GetTickCount64();
     EXPECT_GE(start, 100000u);
     const int64_t from = qv::nanoseconds();
-    EXPECT_NEAR(double(from) / 1e6, double(start), 30) << "they are compared";
+    EXPECT_NEAR(double(from) / 1e6, double(start), 30) << "the client compares the two clocks";
     Sleep(50);
     const int64_t to = qv::nanoseconds();
     const ULONGLONG ms = GetTickCount64() - start;

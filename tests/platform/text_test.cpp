@@ -102,7 +102,7 @@ TEST(Places, ThePrivateFolderIsDeletedAtTheEnd) {
     std::filesystem::create_directories(left + "/picture-1");
     qv::clearOldTempDirs();
     EXPECT_FALSE(std::filesystem::exists(left));
-    EXPECT_TRUE(std::filesystem::is_directory(qv::tempDir())) << "that is in use";
+    EXPECT_TRUE(std::filesystem::is_directory(qv::tempDir())) << "this folder is in use";
 
     int status = -1, out[2];
     ASSERT_EQ(pipe(out), 0);

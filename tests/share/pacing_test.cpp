@@ -81,7 +81,7 @@ TEST_F(Pacing, DuringSpeechFramesStaySmallAndSharpPicturesWaitForAPause) {
     now += 1000;
     EXPECT_GT(nextFrame(false).second, 3 * takes);
     line.speech = Speech::SPEAKING;
-    EXPECT_GT(nextFrame(false).first, 3000u) << "a blinking caret has blurred it";
+    EXPECT_GT(nextFrame(false).first, 3000u) << "a blinking caret would blur the page";
     line.speech = Speech::PAUSED;
     nextFrame(false);
     pacer.noteMovement(now);

@@ -204,7 +204,8 @@ TEST(SharingWithoutUdp, FramesShrinkWhileVoiceUsesTheSameConnection) {
     EXPECT_LT(large, 6); // a busy machine causes pauses, and spoils a measurement now and then
 
     live->hand.press("ctrl+alt+m");
-    EXPECT_TRUE(eventually([&] { return pair.service.waitFor("sv", 100).packet.g("h") == "720"; })) << "muted, at rest";
+    EXPECT_TRUE(eventually([&] { return pair.service.waitFor("sv", 100).packet.g("h") == "720"; }))
+        << "without voice, a resting page is sent sharp";
 
     live->hand.press("ctrl+alt+m");
     line.kbps = 1000000;

@@ -96,7 +96,7 @@ TEST(Pictures, AnimationsRequestTheirNextFrameExceptInGameMode) {
     const unsigned ms = nextFrame();
     EXPECT_GT(ms, 0u);
     EXPECT_LE(ms, 100u);
-    EXPECT_FALSE(g_animating) << "until then the window may rest";
+    EXPECT_FALSE(g_animating) << "until then no frame is needed";
     EXPECT_EQ(g_anim[b.get()].total, 200);
 
     g_prefs.game = true;

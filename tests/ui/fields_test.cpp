@@ -101,12 +101,12 @@ TEST_F(Fields, AfterTabTypingReplacesTheTextOfASingleLineField) {
     EXPECT_EQ(fstr(PASSWORD), " ") << "a password is replaced, because it can't be seen";
     for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
     for (wchar_t c : {L'a', L' ', L'b'}) SendMessageW(GetFocus(), WM_CHAR, c, 0);
-    EXPECT_EQ(fstr(LAST), "a b") << "a word, in a second round";
+    EXPECT_EQ(fstr(LAST), "a b") << "a typed word replaces the text";
     for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
     SendMessageW(g_f[LAST].hwnd, WM_LBUTTONDOWN, MK_LBUTTON, 0);
     SendMessageW(g_f[LAST].hwnd, EM_SETSEL, 0, -1);
     SendMessageW(g_f[LAST].hwnd, WM_CHAR, ' ', 0);
-    EXPECT_EQ(fstr(LAST), " ") << "the user has marked it by hand";
+    EXPECT_EQ(fstr(LAST), " ") << "the user has selected the text with the mouse";
     fset(LAST, L"old");
     for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
     qvs().inputAt = GetTickCount(); // as while a key's message is handled

@@ -148,7 +148,7 @@ TEST(FramePacing, RunsWhileAPopupMoves) {
     EXPECT_GE(preciseMs() - start, 29 * 8.3) << "no more than 120 a second";
     EXPECT_LT(marked(popup, 300), 5) << "a popup that is not painted is not visible";
     ovFrames(&popup, true);
-    EXPECT_EQ(marked(popup, 30000, 3), 3) << "it is seen again";
+    EXPECT_EQ(marked(popup, 30000, 3), 3) << "it is visible again";
     ovFrames(&popup, false);
     popup.needPaint = 0; // from now on it is never marked: marking happens under the lock that ovFrames just held
     EXPECT_EQ(marked(popup, 50), 0);

@@ -152,7 +152,7 @@ TEST_F(Popups, AControlOpensAndClosesItsOwnPopup) {
     ASSERT_TRUE(stage.until(open));
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
     SendMessageW(g_hwnd, WM_LBUTTONUP, 0, MAKELPARAM(50, 30));
-    EXPECT_TRUE(open()) << "a double click is one wish";
+    EXPECT_TRUE(open()) << "a double click counts once";
     passTime(500);
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
     stage.live(450); // a slow click

@@ -109,7 +109,7 @@ TEST_F(Press, QuickClicksCountOnlyOnTheControlOfTheFirstClick) {
          {[] { stepper(1); }, [] { stepper(2); }, [] { stepper(3); }},
          "123"},
         {"another control at its place", {button, List{"a"}}, "button "},
-        {"what lay below a dialog, for an impatient hand", {button, List{"a"}, List{"a"}}, "button "},
+        {"what lay below a dialog, after three clicks", {button, List{"a"}, List{"a"}}, "button "},
         {"the row that moves up when one has left", {List{"abc"}, List{"bc"}}, "a"},
         {"the tool of that row", {tooled("abc"), tooled("bc")}, "A"},
         {"what another search has found", {List{"abc"}, List{"xyz"}}, "a"},
@@ -171,7 +171,7 @@ TEST_F(Press, TheRightButtonOpensTheMenuOfWhatWasPressed) {
     };
     old(people("abc"));
     EXPECT_EQ(rightClick([&] { news(people("xabc")); }), "a");
-    EXPECT_EQ(rightClick([] {}), "") << "x has only just come";
+    EXPECT_EQ(rightClick([] {}), "") << "x has only just appeared";
     passTime(1500);
     EXPECT_EQ(rightClick([] {}), "x");
 }
@@ -234,17 +234,17 @@ TEST_F(Press, AControlThatOthersPutUnderARestingPointerTakesNoPress) {
     };
     const Case cases[] = {
         {"the next row, after another user has deleted one", List{"abc"}, List{"bc"}, OTHERS, false, ""},
-        {"the same, for a hand that aims anew", List{"abc"}, List{"bc"}, OTHERS, true, "b"},
+        {"the same, after the pointer has moved away and back", List{"abc"}, List{"bc"}, OTHERS, true, "b"},
         {"a button in a free place", nothing, button, OTHERS, false, "button "},
         {"a call", nothing, ring, OTHERS, false, ""},
         {"the same", nothing, ring, OTHERS, true, "button "},
         {"what the answer to a click brings", button, List{"a"}, ANSWER, false, ""},
-        {"the next row of a list that one clears", List{"abc"}, List{"bc"}, ANSWER, false, "b"},
+        {"the next row of a list that the user empties", List{"abc"}, List{"bc"}, ANSWER, false, "b"},
         {"what a click has brought", button, List{"a"}, SELF, false, "a"},
         {"the same on a slow machine", button, List{"a"}, SLOWLY, false, "a"},
         {"the tool of a row that it has brought", button, tooled("a"), SELF, false, ""},
         {"the window, which a link has brought over another program", everywhere, everywhere, LINK, false, ""},
-        {"the same, for a hand that aims anew", everywhere, everywhere, LINK, true, "button "},
+        {"the same, after the pointer has moved away and back", everywhere, everywhere, LINK, true, "button "},
     };
     for (const Case& c : cases) {
         SetUp();

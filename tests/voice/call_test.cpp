@@ -138,7 +138,7 @@ TEST_F(Calls, TheCallSurvivesASecondConnectionLossWhileRejoining) {
     service.behave();
     service.drop();
     ASSERT_TRUE(talkByUdp());
-    EXPECT_EQ(service.udpRepeats(), 0) << "it was given the same key";
+    EXPECT_EQ(service.udpRepeats(), 0) << "the key is the same, so no counter may repeat";
 }
 
 // All threads work at the same time: run this test under the thread sanitizer, whose findings become the exit status.

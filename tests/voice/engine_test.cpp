@@ -126,16 +126,16 @@ struct Engine : Store {
 
 TEST_F(Engine, NoFrameIsSentUnlessTheMicrophoneIsOpen) {
     g_audio.startCapture(false);
-    EXPECT_TRUE(leaves().empty()) << "in a test";
+    EXPECT_TRUE(leaves().empty()) << "during a microphone test";
     EXPECT_TRUE(eventually([] { return std::abs(g_audio.level + 15.3) < 0.5; }));
 
     joins();
     const std::vector<Pkt> frames = leaves();
-    ASSERT_GE(frames.size(), 2u) << "the call takes the test over";
+    ASSERT_GE(frames.size(), 2u) << "the call takes over the microphone";
     EXPECT_EQ(toI(frames[1].g("q")), toI(frames[0].g("q")) + 1);
     EXPECT_TRUE(g_audio.speaking(g_me.id));
     g_audio.startCapture(false);
-    EXPECT_FALSE(leaves().empty()) << "a test in a call";
+    EXPECT_FALSE(leaves().empty()) << "a microphone test in a call";
 
     const std::pair<const char*, void (*)()> reasons[] = {
         {"muted", toggleMute},
@@ -290,7 +290,7 @@ TEST_F(Engine, ACallRingsOnlyWhileItsCallerWaits) {
                   [] {
                       joins();
                       answerCall(30);
-                      EXPECT_EQ(g_ringCid, 20) << "over the question";
+                      EXPECT_EQ(g_ringCid, 20) << "the other call rings above the question";
                       closeModal();
                       reviewCall();
                   },
@@ -301,7 +301,7 @@ TEST_F(Engine, ACallRingsOnlyWhileItsCallerWaits) {
                       receive("sync", {{{"k", "f"}, {"uid", "3"}, {"state", "blocked"}}});
                   },
                   20},
-                 {"a lost line", blink({talks(2, 20), talks(3, 30)}), 30},
+                 {"a lost connection", blink({talks(2, 20), talks(3, 30)}), 30},
                  {"the second gave up meanwhile", blink({talks(2, 20)}), 20},
                  {"a third has called meanwhile", blink({talks(2, 20), talks(4, 40)}), 40},
                  {"and the phone has answered", blink({talks(2, 20), talks(4, 40), talks(1, 40)}), 20},
@@ -375,7 +375,7 @@ TEST_F(Engine, SwitchingRoomsEndsMyShareAndWatching) {
     g_streaming = true;
     watchStream(2);
     joins();
-    EXPECT_TRUE(g_streaming && g_watching) << "the same room, told again";
+    EXPECT_TRUE(g_streaming && g_watching) << "the service let me into the same room again";
     asks(80);
     letIn(80);
     EXPECT_FALSE(g_streaming);
@@ -481,7 +481,7 @@ TEST_F(Engine, RingingContinuesAfterMyCallEndsAndAfterAFailedAnswer) {
     joins();
     showRing(80, 2);
     receive("voice_kicked", {{{"cid", "70"}, {"why", "alone"}}});
-    EXPECT_TRUE(g_audio.playing && !g_audio.stopWhenIdle) << "it would go on in silence";
+    EXPECT_TRUE(g_audio.playing && !g_audio.stopWhenIdle) << "the call would ring in silence";
 
     g_net.state = NET_DOWN;
     answerCall(80);
@@ -756,7 +756,8 @@ TEST(Wav, IsMixedDownAndFilteredOrRefused) {
     for (size_t i = 0; i < note.size(); i += 2) leftOnly += note.substr(i, 2) + little(0, 2);
     const std::string file = wav(leftOnly, 8000, 2);
     EXPECT_NEAR(noteIn(sound::readWav(file, 1), 1000), 4000, 40);
-    EXPECT_LT(sound::levelOf(sound::readWav(wav(hum(40000, 1, 96000), 96000), 1)), -55) << "not folded down to 8 kHz";
+    EXPECT_LT(sound::levelOf(sound::readWav(wav(hum(40000, 1, 96000), 96000), 1)), -55)
+        << "a tone of 40 kHz must not become one of 8 kHz";
 
     for (const std::string& wrong : {wav(note + "..", 8000), wav(note, 8000, 1, 8), wav(note, 8000, 1, 16, 3),
                                      wav(note, 0), wav(note, 8000, 0), wav("", 8000)})

@@ -57,10 +57,10 @@ TEST_F(Served, AHangingSoundServerBlocksNeitherHangingUpNorTheWindow) {
     const DWORD from = GetTickCount();
     leaveVoice();
     EXPECT_FALSE(g_audio.capturing || g_audio.talking);
-    EXPECT_FALSE(soundThreadsEnd()) << "it hangs";
+    EXPECT_FALSE(soundThreadsEnd()) << "the server hangs";
     audioDeviceNames(true);
     joins();
-    EXPECT_LT(GetTickCount() - from, HANGS) << "the window stood still";
+    EXPECT_LT(GetTickCount() - from, HANGS) << "the window was blocked";
     EXPECT_FALSE(g_audio.talking);
     goesOn = true;
     EXPECT_TRUE(heard()) << "in the next call";

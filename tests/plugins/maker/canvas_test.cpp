@@ -46,7 +46,8 @@ TEST_F(MakerCanvas, BlocksReadAsSentences) {
     for (size_t i = 0; i < std::size(cases); i++) EXPECT_EQ(sentence(g_ped.handlers[0].body.at(i)), cases[i].second);
     EXPECT_EQ(plEventLabel(g_ped.handlers[0]), L"When someone uses /go");
     EXPECT_EQ(plEventLabel(g_ped.handlers[1]), L"Every 24 hours");
-    for (const PlSeg& seg : plSegs(g_ped.handlers[0].body.back())) EXPECT_EQ(seg.field, -1) << "no rows to edit it in";
+    for (const PlSeg& seg : plSegs(g_ped.handlers[0].body.back()))
+        EXPECT_EQ(seg.field, -1) << "the panel has no rows for a nested condition";
 }
 
 TEST_F(MakerCanvas, EachFieldLeadsToTheOperandThatItShows) {
@@ -163,7 +164,7 @@ TEST_F(MakerCanvas, PanningKeepsBlocksInViewAndFollowsTheSelection) {
     EXPECT_EQ(g_ped.selPath, PlPath{0});
     drag(from, {from.x, from.y - 6});
     EXPECT_EQ(g_ped.pan.y, 7);
-    EXPECT_TRUE(g_ped.selPath.empty()) << "that was a click";
+    EXPECT_TRUE(g_ped.selPath.empty()) << "a drag of six pixels is a click";
 
     plSelect({0, 0, 59});
     frame();

@@ -54,7 +54,7 @@ TEST_F(MakerCode, TheNextRunRestoresCodeThatDoesNotCompile) {
     fire(TIMER_PLUGIN_CODE);
     const auto work = plUnfinished();
     ASSERT_TRUE(work);
-    EXPECT_EQ(plUnfinished(), work) << "another copy of the same";
+    EXPECT_EQ(plUnfinished(), work) << "unchanged work is not copied again";
     plReset();
     closeAllModals();
     frame();

@@ -68,7 +68,7 @@ TEST_F(MakerDrag, TheGapFollowsThePointerWithoutClosing) {
     }
     move(middle(g_plPal));
     release(middle(g_plPal));
-    EXPECT_EQ(outline(), "on{1 2 3 4}") << "back on the palette it is nothing";
+    EXPECT_EQ(outline(), "on{1 2 3 4}") << "a new block that returns to the palette is discarded";
 }
 
 TEST_F(MakerDrag, AQuickDropDoesNotPutBlocksIntoThemselves) {
@@ -89,7 +89,7 @@ TEST_F(MakerDrag, LooseStacksFormMoveSplitAndJoin) {
     EXPECT_EQ(g_ped.selPath, loose);
 
     dragTo(loose, {at.x - 10, at.y + 10});
-    EXPECT_EQ(cornerOf(loose).x, at.x - 10) << "it does not cling to its old place";
+    EXPECT_EQ(cornerOf(loose).x, at.x - 10) << "it does not snap to its old place";
     dragTo(loose, {at.x, at.y - 200}, ALT);
     EXPECT_EQ(outline(), "on{1} stack{3 4} stack{2}");
     dragTo(loose, below({PL_DRAFT_TOP + 1, 0, 0}));
@@ -99,7 +99,7 @@ TEST_F(MakerDrag, LooseStacksFormMoveSplitAndJoin) {
     POINT above{at.x - 50, at.y - 200 - 90 + 20}; // the event's lower edge is 20 below the stack's top
     dragTo({0}, above);
     EXPECT_EQ(outline(), "on{1 2 3 4}");
-    EXPECT_EQ(cornerOf({0}).y, above.y) << "it lies where it was let go";
+    EXPECT_EQ(cornerOf({0}).y, above.y) << "it stays where it was dropped";
 }
 
 TEST_F(MakerDrag, DroppingOnThePaletteDeletes) {
@@ -108,7 +108,7 @@ TEST_F(MakerDrag, DroppingOnThePaletteDeletes) {
     press(gripOf({0, 0, 2}));
     move(middle(g_plPal));
     EXPECT_TRUE(shows("Drop to delete"));
-    EXPECT_TRUE(g_scrollAreas.empty()) << "their bars would be drawn over it";
+    EXPECT_TRUE(g_scrollAreas.empty()) << "scroll bars would be drawn over it";
     release(middle(g_plPal));
     EXPECT_EQ(outline(), "on{1 2} on{5}");
     EXPECT_TRUE(toasted("Deleted"));

@@ -476,7 +476,7 @@ TEST_F(MakerInspector, VariableNamesAreCorrectedToValidOnes) {
     edit("x = 1\nchance2 = 2");
     const int name = boxUnder("Variable name");
     fill(name, "chance");
-    EXPECT_EQ(code(), "chance = 1") << "chances may follow";
+    EXPECT_EQ(code(), "chance = 1") << "the user may be typing 'chances'";
     key(VK_ESCAPE);
     EXPECT_EQ(code(), "chance_ = 1");
     fill(name, "Größe 2");

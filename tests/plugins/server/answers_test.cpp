@@ -168,13 +168,13 @@ TEST_F(MakersAnswers, NothingWaitsAfterARefusalOrALostConnection) {
             end == "lost" ? onConnection() : refuse("maint");
             g_net.state = NET_UP;
             plSave();
-            EXPECT_FALSE(g_ped.saving) << "the first one may have arrived";
+            EXPECT_FALSE(g_ped.saving) << "the first save may have arrived";
             receive("pl_mine");
         }
         EXPECT_FALSE(g_ped.saving || g_ped.testing);
         sent();
         plSendCheck();
-        EXPECT_EQ(sent().size(), 1u) << "the check is asked for again";
+        EXPECT_EQ(sent().size(), 1u) << "the check is requested again";
         plSave();
         saved("5");
         EXPECT_EQ(g_ped.pid, 5);

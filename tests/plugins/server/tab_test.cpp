@@ -218,7 +218,7 @@ TEST_F(PluginsTab, NothingIsAddedWithoutConsentAndOnlyHarmlessRolesAreOffered) {
     answer("error", {{{"ctx", "pl_install"}, {"msg", "No room."}}});
     EXPECT_TRUE(toasted("No room."));
     click("Back");
-    EXPECT_TRUE(find("Add plugin")) << "it is filled in";
+    EXPECT_TRUE(find("Add plugin")) << "the form is filled in";
     picture("plugins-unsaved");
     click("Discard");
     click("Back");

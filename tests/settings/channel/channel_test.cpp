@@ -60,7 +60,7 @@ TEST_F(ChannelSettings, SaveSendsOnlyTheNecessaryPackets) {
     EXPECT_EQ(heard(), "channel_perms cid=30");
     channel(TIDES, {{"ovr", ""}});
     answer("ok", "channel_perms");
-    EXPECT_TRUE(g_toasts.empty()) << "an empty notice";
+    EXPECT_TRUE(g_toasts.empty()) << "an empty notice must not show";
     EXPECT_FALSE(barShows());
 }
 

@@ -510,7 +510,7 @@ TEST_F(UserPages, EveryPreferenceIsSaved) {
             }
         }
     }
-    EXPECT_TRUE(somebodyPicked) << "no name was chosen in the list that a choice brings";
+    EXPECT_TRUE(somebodyPicked) << "no name was chosen in the list that appears after a choice";
 }
 
 TEST_F(UserPages, PrivacyAndBadgesAreSentAsAWhole) {

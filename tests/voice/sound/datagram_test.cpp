@@ -80,7 +80,7 @@ TEST_F(Datagrams, WhileTalkingARouteIsDoubtfulSoonAfterItsLastAnswer) {
     for (int64_t time : {500, 1000, 1500}) route.hello(time);
     EXPECT_FALSE(route.doubtful(1999));
     EXPECT_TRUE(route.doubtful(2000));
-    EXPECT_TRUE(route.alive(2000)) << "it is still tried";
+    EXPECT_TRUE(route.alive(2000)) << "UDP is still tried";
     route.take(answer(), 2100);
     EXPECT_FALSE(route.doubtful(9000));
 }
@@ -97,7 +97,7 @@ TEST_F(Datagrams, TheRouteIsAliveForTenSecondsAfterAnAnswer) {
     EXPECT_TRUE(route.alive(20));
     EXPECT_EQ(route.nextHello(), 5000);
     route.hello(5000);
-    EXPECT_EQ(route.nextHello(), 6000) << "one lost hello must not end it";
+    EXPECT_EQ(route.nextHello(), 6000) << "one lost hello must not end the route";
     route.take(first, 9000);
     EXPECT_TRUE(route.alive(10019));
     EXPECT_FALSE(route.alive(10020));

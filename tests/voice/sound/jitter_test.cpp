@@ -99,7 +99,7 @@ TEST(Jitter, TheDelayFollowsTheNetworkUpAndDown) {
     const std::vector<Arrival> twice(talk.frames.begin(), talk.frames.begin() + 400);
     talk.frames.insert(talk.frames.end(), twice.begin(), twice.end());
     const std::vector<double> delays = talk.delays();
-    EXPECT_EQ(std::count(delays.begin() + 50, delays.end(), -1), 0) << "it has learnt to wait within a second";
+    EXPECT_EQ(std::count(delays.begin() + 50, delays.end(), -1), 0) << "after a second the buffer waits long enough";
     EXPECT_LE(std::ranges::max(delays), CLEAN_MS + 70);
     EXPECT_LE(delays.back(), CLEAN_MS);
 }
@@ -224,7 +224,7 @@ TEST(Mixer, AThousandSpeakersWithRandomBytesLeaveRoomForTheNext) {
 
     int blocks = 0;
     for (; !mixer.silent() && blocks < 1000; blocks++) block();
-    EXPECT_LT(blocks, 300) << "no more than a moment of it is held";
+    EXPECT_LT(blocks, 300) << "only a moment of sound is stored";
     mixer.addVoiceFrame(5000, 0, marked(1000));
     EXPECT_TRUE(mixer.speaking(5000));
 }
