@@ -73,7 +73,7 @@ static std::string parsed(const std::wstring& text) {
     return out;
 }
 
-TEST_F(Texts, MarkupIsParsedInItsOrder) {
+TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
     const struct {
         const wchar_t* text;
         const char* result;

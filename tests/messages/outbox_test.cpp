@@ -42,7 +42,7 @@ TEST_F(Composer, RefusedTextIsOfferedAgain) {
     }
 }
 
-TEST_F(Composer, OnlyTheRefusalOfATextReturnsOne) {
+TEST_F(Composer, OnlyARefusedMessageIsOfferedAgain) {
     for (const char* words : {"first", "second"}) {
         type(words);
         key(VK_RETURN);

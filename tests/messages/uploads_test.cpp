@@ -211,17 +211,17 @@ TEST_F(Composer, AFileThatBreaksEveryConnectionIsReturned) {
         g_pending.clear();
         addPendingFile(W(folder / "big.bin"));
         key(VK_RETURN);
-        int falls = 0;
-        for (; g_up.active && falls < 9; falls++) {
-            const std::string fid = "f" + std::to_string(falls);
+        int losses = 0;
+        for (; g_up.active && losses < 9; losses++) {
+            const std::string fid = "f" + std::to_string(losses);
             receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
-            receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + falls % 2 * 20'000)}}});
+            receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + losses % 2 * 20'000)}}});
             forgetRequests();
             uploadLostConnection();
             uploadResume();
             if (g_up.askingKept) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
         }
-        EXPECT_EQ(falls, hungUp ? 2 : 5);
+        EXPECT_EQ(losses, hungUp ? 2 : 5);
         EXPECT_TRUE(toasted("Sending big.bin keeps breaking the connection."));
         g_toasts.clear();
     }

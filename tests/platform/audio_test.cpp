@@ -145,7 +145,7 @@ TEST_F(Audio, OpeningAndClosingNeverHangs) {
     microphone.join();
 }
 
-TEST_F(Audio, DeviceNames) {
+TEST_F(Audio, DevicesHaveTheNamesOfTheDriver) {
     const std::vector<std::wstring> names = qv::soundDeviceNames(false);
     ASSERT_FALSE(names.empty());
     EXPECT_EQ(qv::utf8(names[0]), SDL_GetAudioDeviceName(0, 0));

@@ -63,7 +63,7 @@ extern "C" void __sanitizer_malloc_hook(const volatile void*, size_t size) {
 }
 #endif
 
-TEST(Codecs, Bmp) {
+TEST(Codecs, BmpIsDecodedOrRefused) {
     for (int h : {2, -2})
         for (int bits : {24, 32}) {
             string s = bmp(2, h, bits);
@@ -86,7 +86,7 @@ TEST(Codecs, PngIsPreserved) {
     EXPECT_EQ(pixel(*decode(qv::encodePng(solid)), 1, 1), 0xFF000000u);
 }
 
-TEST(Codecs, PngWithAPalette) {
+TEST(Codecs, PngWithAPaletteIsDecoded) {
     for (bool interlaced : {false, true}) {
         auto b = decode(stripedPng(11, interlaced));
         for (int i = 0; i < 11 * 11; i++)
@@ -106,7 +106,7 @@ TEST(Codecs, TransparentPixelsBecomeWhiteInJpeg) {
     EXPECT_LT(qv::encodeJpeg(*detailed, 1).size(), qv::encodeJpeg(*detailed, 250).size());
 }
 
-TEST(Codecs, GifFrames) {
+TEST(Codecs, GifFramesBuildOnEachOther) {
     auto still = decode(gif(4, 4, {{0, 0, 4, 4, 0, 5, 0}}));
     EXPECT_TRUE(still->delays.empty());
     EXPECT_EQ(still->SelectActiveFrame(0), Ok);
@@ -252,7 +252,7 @@ string damaged(string file, std::mt19937& random) {
 } // namespace
 
 // QV_DAMAGE=600 runs it for ten minutes with random damage. If it crashes, the file that caused it is ./damaged.
-TEST(Codecs, DamagedFiles) {
+TEST(Codecs, DamagedFilesCauseNoCrash) {
     const char* seconds = getenv("QV_DAMAGE");
     std::mt19937 random(seconds ? std::random_device()() : 7);
     for (const PictureFile& kind : PICTURE_FILES) {

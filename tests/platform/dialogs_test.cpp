@@ -41,7 +41,7 @@ struct Chooser : Desktop {
 };
 } // namespace
 
-TEST_F(Chooser, OneFile) {
+TEST_F(Chooser, ReturnsTheChosenFile) {
     program("zenity", "printf '/Users/tovi/a.png\\n'");
     EXPECT_TRUE(GetOpenFileNameW(&ofn));
     EXPECT_EQ(chosen(19), wstring(L"/Users/tovi/a.png\0", 19));
@@ -49,7 +49,7 @@ TEST_F(Chooser, OneFile) {
     EXPECT_EQ(said(), "--file-selection\n--title=Open\n");
 }
 
-TEST_F(Chooser, SeveralFiles) {
+TEST_F(Chooser, ReturnsSeveralFilesWithTheirCommonFolder) {
     program("zenity", "printf '/Users/tovi/a.png\\n/Users/tovi/b.txt\\n'");
     ofn.Flags = OFN_ALLOWMULTISELECT;
     ofn.nMaxFile = 24;
@@ -305,14 +305,14 @@ TEST_F(Chooser, ALogOutDoesNotWaitForIt) {
     EXPECT_EQ(main.count(WM_CLOSE), 1);
 }
 
-TEST_F(Chooser, Cancelled) {
+TEST_F(Chooser, CancellingKeepsTheProposedName) {
     program("zenity", "echo /tmp/a; exit 1");
     wcscpy(buffer, L"keep");
     EXPECT_FALSE(GetSaveFileNameW(&ofn));
     EXPECT_STREQ(buffer, L"keep");
 }
 
-TEST_F(Desktop, Opening) {
+TEST_F(Desktop, OpensAddressesAndFilesWithAProgramOfTheDesktop) {
     const struct {
         const wchar_t* target;
         const char* arrives;
@@ -338,7 +338,7 @@ TEST_F(Desktop, Opening) {
         EXPECT_EQ(ShellExecuteW(nullptr, L"open", bad, nullptr, nullptr, 1), 0);
 }
 
-TEST(Clipboard, Text) {
+TEST(Clipboard, ReturnsTheCopiedText) {
     Variable driver("SDL_VIDEODRIVER", "dummy"); // unless the window tests have already opened a screen
     ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);
     SDL_SetClipboardText("");

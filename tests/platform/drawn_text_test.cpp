@@ -28,7 +28,7 @@ RECT measured(const std::wstring& text, int w, UINT format) {
 
 } // namespace
 
-TEST(Fonts, SizesAndWeights) {
+TEST(Fonts, HaveTheRequestedSizeAndWeight) {
     struct {
         int height, weight, size, kept, drawn;
     } cases[] = {{-15, 400, 15, 400, 400}, {20, 0, 16, 400, 400}, {0, 50, 12, 50, 100}, {1, 1200, 1, 1200, 1000}};
@@ -42,7 +42,7 @@ TEST(Fonts, SizesAndWeights) {
 }
 
 // The fonts that the client asks for are replaced by those that Debian has.
-TEST(Fonts, Families) {
+TEST(Fonts, MissingFamiliesAreReplaced) {
     struct {
         const wchar_t *asked, *drawn;
     } cases[] = {{L"Segoe UI", L"Inter"}, {L"Segoe UI Variable Display", L"Inter"}, {L"Consolas", L"DejaVu Sans Mono"}};
@@ -64,7 +64,7 @@ TEST(Fonts, Families) {
     EXPECT_TRUE(qv::hasFont(L"inter"));
 }
 
-TEST(DrawnText, Measuring) {
+TEST(DrawnText, IsMeasuredAsPangoLaysItOut) {
     HFONT f = font(-15);
     EXPECT_EQ(width(f, L"a\r\nb"), width(f, L"a  b"));
     EXPECT_EQ(width(f, L""), 0);
@@ -107,7 +107,7 @@ TEST(DrawnText, Measuring) {
     }
 }
 
-TEST(DrawnText, PrefixesBreaksAndWrapping) {
+TEST(DrawnText, IsMeasuredWithPrefixesLineBreaksAndWrapping) {
     auto plain = [](const wchar_t* t) { return measured(t, 0, DT_SINGLELINE | DT_NOPREFIX).right; };
     struct {
         const wchar_t *text, *drawn;
@@ -215,7 +215,7 @@ TEST(DrawnText, CachedTextsLookTheSame) {
     DeleteObject(f);
 }
 
-TEST(DrawnText, LongerThanAnySurface) {
+TEST(DrawnText, MayBeLongerThanAnySurface) {
     Canvas c(300, 100);
     std::wstring lines;
     for (int i = 0; i < 3000; i++) lines += L"line " + std::to_wstring(i) + L"\n";
@@ -227,7 +227,7 @@ TEST(DrawnText, LongerThanAnySurface) {
     }
 }
 
-TEST(DrawnText, ManyThreads) {
+TEST(DrawnText, MayBeDrawnByManyThreads) {
     std::vector<std::thread> threads;
     for (int t = 0; t < 8; t++)
         threads.emplace_back([t] {

@@ -176,7 +176,7 @@ TEST_F(EditControl, UndoRevertsTypingInGroups) {
     EXPECT_FALSE(ask(EM_UNDO));
 }
 
-TEST_F(EditControl, LimitsAndDigits) {
+TEST_F(EditControl, TypingStopsAtTheLimitAndMayAllowOnlyDigits) {
     make(0, L"abcd");
     ask(EM_SETLIMITTEXT, 5);
     select(4, 4);
@@ -240,7 +240,7 @@ TEST_F(EditControl, LettersOfSeveralCharactersStayWhole) {
     }
 }
 
-TEST_F(EditControl, WordsByKeyAndDoubleClick) {
+TEST_F(EditControl, CtrlMovesByWordsAndADoubleClickSelectsOne) {
     make(0, L"say hello! \u0434\u0430_1");
     select(0, 0);
     std::vector<int> stops;
@@ -319,7 +319,7 @@ TEST_F(EditControl, EmojiStayWhole) {
     }
 }
 
-TEST_F(EditControl, WrappedLines) {
+TEST_F(EditControl, WrappedLinesCountAsLines) {
     make(ES_MULTILINE, L"one two three four five six seven eight nine ten eleven\r\n\r\nend", L"EDIT", 120, 60);
     const int lines = int(ask(EM_GETLINECOUNT));
     EXPECT_GT(lines, 5);
@@ -375,7 +375,7 @@ TEST_F(EditControl, ALongLineScrollsSideways) {
     EXPECT_EQ(scroll.x, 0);
 }
 
-TEST_F(EditControl, SelectingWithTheMouse) {
+TEST_F(EditControl, DraggingAndShiftClickingSelectText) {
     make(ES_MULTILINE, L"first\r\nsecond");
     mouse(WM_LBUTTONDOWN, placeOf(2).x, 5, MK_LBUTTON);
     mouse(WM_MOUSEMOVE, placeOf(9).x, placeOf(9).y + 5, MK_LBUTTON);
@@ -417,7 +417,7 @@ TEST_F(EditControl, ADragBeyondTheEdgeKeepsScrollingWhileThePointerRests) {
     pump(100);
 }
 
-TEST_F(EditControl, Clipboard) {
+TEST_F(EditControl, CopyCutAndPasteRespectPasswordsAndReadOnlyText) {
     make(ES_MULTILINE, L"a\nb", L"RICHEDIT50W");
     key(SDLK_a, KMOD_LCTRL);
     key(SDLK_c, KMOD_LCTRL);

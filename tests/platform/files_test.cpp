@@ -52,7 +52,7 @@ TEST_F(Files, OnlyTheOwnerCanReadWrittenFiles) {
     EXPECT_EQ(_wfopen(at("no\\such").c_str(), L"wb"), nullptr);
 }
 
-TEST_F(Files, Handles) {
+TEST_F(Files, PipesAreReadAndWrittenThroughHandles) {
     HANDLE read, write;
     ASSERT_TRUE(CreatePipe(&read, &write, nullptr, 0));
     DWORD n = 0;
@@ -91,7 +91,7 @@ TEST_F(Files, CreatingAFolderCreatesItsParents) {
     EXPECT_EQ(GetLastError(), 3u);
 }
 
-TEST_F(Files, DeletingAndMoving) {
+TEST_F(Files, FilesAreMovedAndDeletedButFoldersAreKept) {
     folder.write("a", "1");
     folder.write("b", "2");
     EXPECT_TRUE(MoveFileExW(at("a").c_str(), at("b").c_str(), 0));
@@ -104,7 +104,7 @@ TEST_F(Files, DeletingAndMoving) {
     EXPECT_EQ(GetLastError(), 5u);
 }
 
-TEST_F(Files, Attributes) {
+TEST_F(Files, AttributesGiveKindSizeAndTime) {
     EXPECT_EQ(GetFileAttributesW(at("").c_str()), DWORD(FILE_ATTRIBUTE_DIRECTORY));
     EXPECT_EQ(GetFileAttributesW(at("none").c_str()), DWORD(INVALID_FILE_ATTRIBUTES));
     folder.write("big", "");
@@ -119,7 +119,7 @@ TEST_F(Files, Attributes) {
               116444736000000000u);
 }
 
-TEST_F(Files, Searching) {
+TEST_F(Files, SearchesFindWhatMatchesTheMask) {
     for (const char* name : {"README", ".hidden", "Figtree.ttf", "notes.txt"}) folder.write(name, "12345");
     EXPECT_EQ(symlink("nowhere", (folder / "dangling").c_str()), 0);
     std::filesystem::create_directory(folder / "sub.ttf");

@@ -79,7 +79,7 @@ TEST(Gdi, AStretchedPixelGivesAnEvenBlock) {
     EXPECT_FALSE(AlphaBlend(to.dc, 0, 0, 100, 4, from.dc, 1, 0, 0, 1, 128));
 }
 
-TEST(Gdi, SavedLevels) {
+TEST(Gdi, RestoringALevelDropsTheLaterOnes) {
     Canvas c(10, 10);
     for (int i = 0; i < 3; i++) SaveDC(c.dc);
     RestoreDC(c.dc, 5);

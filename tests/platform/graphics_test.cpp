@@ -28,7 +28,7 @@ TEST(Graphics, OnlyTwoModesSmoothEdges) {
     EXPECT_EQ(nothing.SetSmoothingMode(SmoothingModeAntiAlias), Ok);
 }
 
-TEST(Graphics, SavedStatesAndClips) {
+TEST(Graphics, ClipsOnlyShrinkUntilAStateIsRestored) {
     Canvas c(20, 20);
     Graphics g(c.dc);
     EXPECT_EQ(g.Save(), 1u);
@@ -53,7 +53,7 @@ TEST(Graphics, SavedStatesAndClips) {
     EXPECT_EQ(c.at(10, 10), 0xFF0000FFu);
 }
 
-TEST(Graphics, FillModesAndDegenerateShapes) {
+TEST(Graphics, FillModesDifferAndEmptyShapesDrawNothing) {
     for (FillMode mode : {FillModeAlternate, FillModeWinding}) {
         Canvas c(20, 20);
         Graphics g(c.dc);
@@ -77,7 +77,7 @@ TEST(Graphics, FillModesAndDegenerateShapes) {
     EXPECT_EQ(c.ink().right, 0);
 }
 
-TEST(Graphics, CurvesAndArcs) {
+TEST(Graphics, CurvesAreSmoothAndArcsJoinOpenFigures) {
     PointF points[] = {{0, 0}, {10, 10}, {20, 0}};
     GraphicsPath open, closed;
     open.AddCurve(points, 3);
@@ -107,7 +107,7 @@ TEST(Graphics, CurvesAndArcs) {
     }
 }
 
-TEST(Graphics, RoundDots) {
+TEST(Graphics, DashesWithRoundCapsAreDots) {
     Canvas c(40, 10);
     Graphics g(c.dc);
     g.SetSmoothingMode(SmoothingModeAntiAlias);

@@ -21,7 +21,7 @@ TEST(Image, PixelsAreStoredPremultiplied) {
     EXPECT_EQ(b.GetPixel(0, -1, &c), InvalidParameter);
 }
 
-TEST(Image, LockedPixels) {
+TEST(Image, LockedPixelsHaveTheRequestedFormat) {
     Bitmap b(5, 4);
     b.SetPixel(1, 1, Color(128, 255, 0, 0));
     struct {
@@ -73,7 +73,7 @@ TEST(Image, ANewLargeImageIsEmpty) {
     }
 }
 
-TEST(Image, Rotating) {
+TEST(Image, RotatesClockwise) {
     struct {
         RotateFlipType type;
         int w, x, y;
@@ -143,7 +143,7 @@ TEST(Image, ScaledCopiesFollowThePicture) {
     EXPECT_EQ(shown(), 0xFF070809u);
 }
 
-TEST(Image, DrawingInOneColourAndTranslucent) {
+TEST(Image, CanBeDrawnInOneColourOrTranslucent) {
     Bitmap b(10, 10);
     for (int i = 0; i < 100; i++) b.SetPixel(i % 10, i / 10, Color(i % 10 < 5 ? 255 : 0, 10, 200, 30));
     Canvas c(10, 10);
@@ -160,7 +160,7 @@ TEST(Image, DrawingInOneColourAndTranslucent) {
     EXPECT_EQ(g.DrawImage(&b, all, RectF(0, 0, 0, 10)), Ok);
 }
 
-TEST(Image, Emoji) {
+TEST(Image, EmojiAreDrawnInColour) {
     std::unique_ptr<Bitmap> face(qv::emojiBitmap(L"\U0001F600", 40, 0)), dot(qv::emojiBitmap(L"x", 0, 0));
     Color c = at(*face, 20, 20);
     EXPECT_GT(c.GetR(), 150);

@@ -331,7 +331,7 @@ TEST_F(Input, AClickReportedTwiceCountsOnce) {
     EXPECT_EQ(main.count(WM_LBUTTONUP), 2);
 }
 
-TEST_F(Input, LeavingAndCapture) {
+TEST_F(Input, LeavingIsReportedAndCaptureKeepsTheMouse) {
     TRACKMOUSEEVENT track{sizeof track, TME_LEAVE, child.w};
     TrackMouseEvent(&track);
     mouse(110, 60);

@@ -100,7 +100,7 @@ TEST_F(Processes, BrokenPipeEndsAChildAsUsual) {
     CloseHandle(child);
 }
 
-TEST_F(Processes, ReadingAProgram) {
+TEST_F(Processes, OnlyASuccessfulProgramReturnsItsOutput) {
     const auto always = [](size_t) { return true; };
     int fd = -1;
     int pid = qv_spawnReading({"sh", "-c", "head -c 200000 /dev/zero"}, &fd);

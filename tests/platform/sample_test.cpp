@@ -165,7 +165,7 @@ TEST_F(Sample, DoesNotPassInheritedFilesToItsChildren) {
 }
 
 // Logging out of the desktop ends the program, even if closing its window would only hide it.
-TEST_F(Sample, SignalAsksToEnd) {
+TEST_F(Sample, ASignalEndsTheProgram) {
     Driver hand(pid);
     ASSERT_TRUE(tells("active"));
     kill(pid, SIGTERM);

@@ -11,7 +11,7 @@
 using std::string;
 using std::wstring;
 
-TEST(Text, RoundTripAndOffsets) {
+TEST(Text, ConversionIsReversibleAndGivesByteOffsets) {
     const wstring text = L"A\u20AC\U0001F600";
     EXPECT_EQ(qv::utf8(text), "A\xE2\x82\xAC\xF0\x9F\x98\x80");
     EXPECT_EQ(qv::wide(qv::utf8(text)), text);
@@ -41,7 +41,7 @@ TEST(Text, InvalidBytesAreReplaced) {
     for (const auto& c : cases) EXPECT_EQ(qv::wide(c.bytes), c.text) << testing::PrintToString(c.bytes);
 }
 
-TEST(Text, Helpers) {
+TEST(Text, ComparisonsIgnoreTheCaseOfAnyLetter) {
     setlocale(LC_CTYPE, "C.UTF-8");
     EXPECT_EQ(_wcsicmp(L"abc", L"ABD"), -1);
     EXPECT_EQ(lstrcmpiW(L"\u00C4b", L"\u00E4B"), 0);
@@ -64,12 +64,12 @@ TEST(Rect, TouchingRectanglesDoNotIntersect) {
     EXPECT_FALSE(PtInRect(&both, POINT{10, 0}));
 }
 
-TEST(Places, PathRule) {
+TEST(Places, BackslashesSeparateFolders) {
     EXPECT_EQ(qv::path(L"D:\\Users\\x"), "D:/Users/x");
     EXPECT_EQ(qv::fileOf(L"\\\\server\\share"), "//server/share");
 }
 
-TEST(Places, EnvironmentOfTheClient) {
+TEST(Places, DataFoldersFollowTheEnvironment) {
     Variable home("HOME", "/Users/tovi");
     EXPECT_EQ(qv::dataDir(), "/Users/tovi/Library/Application Support");
     Variable own("QUORVEL_HOME", "/srv/demo");
@@ -77,14 +77,14 @@ TEST(Places, EnvironmentOfTheClient) {
     EXPECT_EQ(qv::configDir(), "/srv/demo/.config");
 }
 
-TEST(Places, Country) {
+TEST(Places, TheCountryComesFromTheLocale) {
     Variable all("LC_ALL", "POSIX"), messages("LC_MESSAGES", nullptr), lang("LANG", "de_DE.UTF-8");
     EXPECT_EQ(qv::systemCountry(), "DE");
     lang.set("en_us");
     EXPECT_EQ(qv::systemCountry(), "");
 }
 
-TEST(Places, Program) {
+TEST(Places, TheProgramKnowsItsPath) {
     EXPECT_EQ(qv::program(), std::filesystem::read_symlink("/proc/self/exe").string());
     EXPECT_EQ(qv::exeDir() + "/test_platform", qv::program());
 }

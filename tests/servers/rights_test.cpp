@@ -157,7 +157,7 @@ TEST_F(Rights, RoleChangesBuildOnPendingOnesWhenAnswersAreLate) {
     }
 }
 
-TEST_F(Rights, ATickBeforeTheRecordsOfANewConnectionIsNotLost) {
+TEST_F(Rights, ARoleChangeBeforeTheRecordsOfANewConnectionIsNotLost) {
     auto tick = [](long long rid) {
         changeRole(HOME, WREN, rid, true);
         return sent().at(0).g("rids");

@@ -120,7 +120,7 @@ TEST(Pictures, ASlowPictureDelaysNeitherTheNextNorTheExit) {
     EXPECT_LT(preciseMs() - before, 1500);
 }
 
-TEST(Text, Initials) {
+TEST(Text, InitialsAreTheFirstLettersOfTwoWords) {
     const struct {
         const wchar_t *name, *letters;
     } cases[] = {{L"anna  berg", L"AB"}, {L"one two three", L"OT"}, {L" x", L"X"}, {L"", L"?"}, {L"   ", L"?"}};

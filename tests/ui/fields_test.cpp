@@ -131,7 +131,7 @@ TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {
     EXPECT_EQ(painted()[1], L"secret");
 }
 
-TEST_F(Fields, ScrolledOutByOnePixelAFieldIsPainted) {
+TEST_F(Fields, AFieldScrolledOutByOnePixelIsOnlyPainted) {
     g_fieldClip = {0, 21, 800, 600};
     page();
     EXPECT_EQ(g_tab, (std::vector<int>{PASSWORD, LAST, LINES}));

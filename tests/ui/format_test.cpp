@@ -4,7 +4,7 @@
 
 #include "ui/format.h"
 
-TEST(Format, TimeLeft) {
+TEST(Format, TimeLeftIsRoundedUp) {
     const struct {
         long long secs;
         const wchar_t* text;
@@ -22,7 +22,7 @@ TEST(Format, TimeLeft) {
     for (auto& c : cases) EXPECT_EQ(fmtLeft(c.secs), c.text) << c.secs;
 }
 
-TEST(Format, DurationsAndSizes) {
+TEST(Format, DurationsAndSizesHaveTheirUnits) {
     EXPECT_EQ(fmtCountdown(90061, true), L"1d 01h 01m 01s");
     EXPECT_EQ(fmtCountdown(90061, false), L"25h 01m");
     EXPECT_EQ(fmtCountdown(-7, true), L"0d 00h 00m 00s");
@@ -56,7 +56,7 @@ TEST(Format, DaysFollowTheCalendarNotTheClock) {
     EXPECT_EQ(fmtWhen(yesterday), fmtDate(yesterday) + L", 9:05");
 }
 
-TEST(Format, TimesWithoutADate) {
+TEST(Format, TimesWithoutADateAreNotShown) {
     EXPECT_EQ(fmtDate(0), L"");
     for (long long far : {INT64_MAX, INT64_MIN}) {
         EXPECT_EQ(fmtDate(far), L"");

@@ -61,7 +61,7 @@ TEST_F(ThemeTest, OwnColoursStayReadable) {
         EXPECT_TRUE(GetRValue(c) == GetGValue(c) && GetGValue(c) == GetBValue(c)) << std::hex << c;
 }
 
-TEST(Colours, MixedPerChannel) {
+TEST(Colours, AreMixedPerChannel) {
     COLORREF a = RGB(10, 200, 0), b = RGB(250, 100, 255);
     EXPECT_EQ(mix(a, b, 0), a);
     EXPECT_EQ(mix(a, b, 1), b);

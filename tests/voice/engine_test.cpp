@@ -74,7 +74,7 @@ struct Engine : Store {
     }
 
     // Returns the packets that are sent during the microphone's next few frames.
-    static std::vector<Pkt> leaves() {
+    static std::vector<Pkt> voiceSent() {
         auto frames = [](int count) {
             while (count--) {
                 g_audio.level = 1;
@@ -100,7 +100,7 @@ struct Engine : Store {
             return done();
         });
     }
-    bool hearsHim(double amplitude) {
+    bool hearsOther(double amplitude) {
         return somebodyHumsUntil([&] {
             const sound::Samples played = lastPlayed(folder / "out", 100);
             return !played.empty() && std::abs(noteIn(played, THEIRS) - amplitude) <= amplitude / 5;
@@ -126,16 +126,16 @@ struct Engine : Store {
 
 TEST_F(Engine, NoFrameIsSentUnlessTheMicrophoneIsOpen) {
     g_audio.startCapture(false);
-    EXPECT_TRUE(leaves().empty()) << "during a microphone test";
+    EXPECT_TRUE(voiceSent().empty()) << "during a microphone test";
     EXPECT_TRUE(eventually([] { return std::abs(g_audio.level + 15.3) < 0.5; }));
 
     joins();
-    const std::vector<Pkt> frames = leaves();
+    const std::vector<Pkt> frames = voiceSent();
     ASSERT_GE(frames.size(), 2u) << "the call takes over the microphone";
     EXPECT_EQ(toI(frames[1].g("q")), toI(frames[0].g("q")) + 1);
     EXPECT_TRUE(g_audio.speaking(g_me.id));
     g_audio.startCapture(false);
-    EXPECT_FALSE(leaves().empty()) << "a microphone test in a call";
+    EXPECT_FALSE(voiceSent().empty()) << "a microphone test in a call";
 
     const std::pair<const char*, void (*)()> reasons[] = {
         {"muted", toggleMute},
@@ -152,7 +152,7 @@ TEST_F(Engine, NoFrameIsSentUnlessTheMicrophoneIsOpen) {
     };
     for (auto [reason, bringAbout] : reasons) {
         bringAbout();
-        EXPECT_TRUE(leaves().empty()) << reason;
+        EXPECT_TRUE(voiceSent().empty()) << reason;
         EXPECT_FALSE(g_audio.speaking(g_me.id)) << reason;
         finishVoiceMessage(false);
         g_prefs = {};
@@ -167,7 +167,7 @@ TEST_F(Engine, NoFrameIsSentUnlessTheMicrophoneIsOpen) {
 TEST_F(Engine, JoiningACallWhileRecordingSendsMyVoice) {
     startVoiceMessage(5);
     joins();
-    EXPECT_FALSE(leaves().empty());
+    EXPECT_FALSE(voiceSent().empty());
 }
 
 // The right to speak changes with the channel, with moderators and when a mute expires.
@@ -201,7 +201,7 @@ TEST_F(Engine, VoiceIsSentOnlyWithTheRightToSpeakAndChangesAreReported) {
     for (const auto& step : steps) {
         g_toasts.clear();
         step.happens();
-        EXPECT_EQ(!leaves().empty(), step.heard) << step.what;
+        EXPECT_EQ(!voiceSent().empty(), step.heard) << step.what;
         EXPECT_EQ(microphoneIsOff(), !step.heard) << step.what;
         EXPECT_EQ(!g_toasts.empty(), step.heard != std::exchange(heard, step.heard)) << step.what;
     }
@@ -210,10 +210,10 @@ TEST_F(Engine, VoiceIsSentOnlyWithTheRightToSpeakAndChangesAreReported) {
 
 TEST_F(Engine, SleepEndsTheCallAndOffersToJoinAgain) {
     joins();
-    ASSERT_FALSE(leaves().empty());
+    ASSERT_FALSE(voiceSent().empty());
     sent();
     for (int i = 0; i < 3; i++, Sleep(25)) g_sleepCheckedAt -= 121'000; // the microphone's thread wakes first
-    EXPECT_TRUE(leaves().empty());
+    EXPECT_TRUE(voiceSent().empty());
     reviewCall();
     EXPECT_FALSE(g_myVoice || g_audio.capturing);
     std::vector<Pkt> told = sent();
@@ -224,7 +224,7 @@ TEST_F(Engine, SleepEndsTheCallAndOffersToJoinAgain) {
     std::function<void()>(g_mo.onConfirm)();
     EXPECT_EQ(g_mo.kind, Mo::None);
     letIn(70);
-    EXPECT_FALSE(leaves().empty());
+    EXPECT_FALSE(voiceSent().empty());
 }
 
 // Otherwise the recording would continue with what is said in the room the next morning.
@@ -663,7 +663,7 @@ TEST_F(Engine, AVoicePlaysAtItsVolumeAlsoRightAfterAMessageSound) {
     g_audio.chime(CHIME_MESSAGE, false);
     g_audio.stopWhenIdle = true;
     joins();
-    ASSERT_TRUE(hearsHim(8000));
+    ASSERT_TRUE(hearsOther(8000));
     EXPECT_TRUE(g_audio.speaking(2));
 
     auto change = [](auto what) {
@@ -672,14 +672,14 @@ TEST_F(Engine, AVoicePlaysAtItsVolumeAlsoRightAfterAMessageSound) {
     };
     change([] { g_audio.gains[2] = 0.5f; });
     g_prefs.outvol = 0.5f;
-    EXPECT_TRUE(hearsHim(2000));
+    EXPECT_TRUE(hearsOther(2000));
     change([] { g_audio.localMute.insert(2); });
-    EXPECT_TRUE(hearsHim(0));
+    EXPECT_TRUE(hearsOther(0));
     change([] { g_audio.localMute.clear(); });
     g_audio.deviceChosen(false);
-    EXPECT_TRUE(hearsHim(2000));
+    EXPECT_TRUE(hearsOther(2000));
     toggleDeaf();
-    EXPECT_TRUE(hearsHim(0));
+    EXPECT_TRUE(hearsOther(0));
 
     leaveVoice();
     EXPECT_TRUE(somebodyHumsUntil([] { return !g_audio.playing; })) << "late frames do not keep the output open";

@@ -7,7 +7,7 @@
 #include "voice/media.h"
 #include "voice/worker.h"
 
-TEST(Pictures, EncodedAndReadBack) {
+TEST(Pictures, KeepTheirSizeAndColoursWhenEncoded) {
     Gdiplus::Bitmap picture(20, 10);
     Gdiplus::Graphics(&picture).Clear(Gdiplus::Color(200, 40, 90));
     const struct {

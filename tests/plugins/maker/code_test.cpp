@@ -295,7 +295,7 @@ TEST_F(MakerCode, SnippetsComeFromTheListAndFromThePanel) {
     EXPECT_EQ(g_ped.handlers[0].body.at(1).body.size(), 1u);
 }
 
-TEST_F(MakerCode, TidyAndFind) {
+TEST_F(MakerCode, TidyIndentsTheCodeAndFindSelectsMatches) {
     openCode(GREETER);
     key('F', CTRL | SHIFT);
     EXPECT_TRUE(toasted("Already tidy"));
@@ -415,7 +415,7 @@ TEST_F(MakerCode, ThePanelShowsTheSelectionOfTheOpenPlugin) {
     EXPECT_EQ(box(), "reply \"Second\"|");
 }
 
-TEST_F(MakerCode, Pictures) {
+TEST_F(MakerCode, IsPaintedInBothThemesAndInASmallWindow) {
     open(std::string(PL_TEMPLATES[3].code) + "\n# thanks\non message {\n if message contains \"thanks\" {\n"
                                              "react \"👍\"\nn = random 1 to 6\nnames.add(user)\n}\n}");
     g_ped.panel = PL_PANEL_CODE;

@@ -142,7 +142,7 @@ TEST_F(MakerGuide, EverySectionCanBeReachedInTheSmallestWindow) {
     }
 }
 
-TEST_F(MakerGuide, Pictures) {
+TEST_F(MakerGuide, SectionsAreShownInEveryTheme) {
     open("on join {\n}");
     int number = 0;
     for (int section : {PL_GUIDE_CONDITIONS, PL_GUIDE_CANVAS, PL_GUIDE_SETTINGS}) {

@@ -199,7 +199,7 @@ TEST_F(MakerInspector, ANumberIsReadTheSameEverywhere) {
     }
 }
 
-TEST_F(MakerInspector, PresetsAndTheOtherwiseButton) {
+TEST_F(MakerInspector, PresetsAndTheOtherwiseButtonChangeTheBlock) {
     edit("wait 5 seconds\nif message == \"a\" {\n}");
     tap("10 min");
     EXPECT_EQ(code(), "wait 10 minutes");

@@ -131,7 +131,7 @@ void install(Person& admin) {
 
 } // namespace
 
-TEST(MakerJourney, FromTheFirstBlockToAGreeting) {
+TEST(MakerJourney, APluginBuiltFromBlocksGreetsANewMember) {
     Standin service;
     Standin::Id mira = service.addUser("mira"), ines = service.addUser("ines");
     service.addServer("Harbour", mira);

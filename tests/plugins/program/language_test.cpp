@@ -49,7 +49,7 @@ void expectConditions(std::initializer_list<Form> forms) {
 
 } // namespace
 
-TEST(PluginLanguage, KeywordStatements) {
+TEST(PluginLanguage, StatementsAreCompiledAndPrinted) {
     expectStatements({
         {"send \"Hi {user}\"", "'send','to':'here','text':'Hi {user}'"},
         {"send to log username", "'send','to':{'set':'log'},'text':'{user.name}'"},
@@ -85,7 +85,7 @@ TEST(PluginLanguage, KeywordStatements) {
     });
 }
 
-TEST(PluginLanguage, AssignmentsAndLists) {
+TEST(PluginLanguage, AssignmentsAndListsAreCompiledAndPrinted) {
     expectStatements({
         {"upper = upper", "'var','name':'upper','value':'{var.upper}'"},
         {"x = x / 2", "'math','name':'x','op':'/','a':'{var.x}','b':'2'", "x /= 2"},
@@ -117,7 +117,7 @@ TEST(PluginLanguage, AssignmentsAndLists) {
     });
 }
 
-TEST(PluginLanguage, Conditions) {
+TEST(PluginLanguage, ConditionsAreCompiledAndPrinted) {
     const std::string one = "{'is':'chance','pct':1}", two = "{'is':'chance','pct':2}";
     expectConditions({
         {"1 equals 2", "'equals','a':'1','b':'2'", "1 == 2"},

@@ -33,7 +33,7 @@ const std::string NO_BLOCK = "Expected a block (send, reply, if...) but found ";
 
 } // namespace
 
-TEST(PluginMessages, OfTheLexer) {
+TEST(PluginMessages, ExplainInvalidCharactersAndUnclosedTexts) {
     inAPlugin({
         {"\n\n“open\n\n", "This text never ends - add the closing \".", 3},
         {"\"a\\", "This text never ends - add the closing \"."},
@@ -45,7 +45,7 @@ TEST(PluginMessages, OfTheLexer) {
     });
 }
 
-TEST(PluginMessages, OfSettingsEventsAndFunctions) {
+TEST(PluginMessages, ExplainMistakesInSettingsEventsAndFunctions) {
     const std::string events = " Events: command, message, join, leave, reaction, every.";
     inAPlugin({
         {"", ADD_AN_EVENT},
@@ -80,7 +80,7 @@ TEST(PluginMessages, OfSettingsEventsAndFunctions) {
     });
 }
 
-TEST(PluginMessages, OfStatements) {
+TEST(PluginMessages, ExplainMistakesInStatements) {
     const std::string tooDeep = "Blocks are nested too deeply (10 levels at most).";
     inAnEvent({
         {repeated("repeat 2 {\n", 11), tooDeep, 11},
@@ -134,7 +134,7 @@ TEST(PluginMessages, OfStatements) {
     });
 }
 
-TEST(PluginMessages, OfAssignmentsAndLists) {
+TEST(PluginMessages, ExplainMistakesInAssignmentsAndLists) {
     inAnEvent({
         {"to\n= 1", "'to' is a keyword - pick another name for the variable."},
         {LONG_NAME + "\n= 1", "Variable names: letters, numbers and _ (24 at most)."},
@@ -163,7 +163,7 @@ TEST(PluginMessages, OfAssignmentsAndLists) {
     });
 }
 
-TEST(PluginMessages, OfConditions) {
+TEST(PluginMessages, ExplainMistakesInConditions) {
     const std::string tooLong = "This condition is too long (500 parts at most).";
     inAnEvent({
         {"if has mod", "Expected 'role' but found 'mod'. Write: has role <setting>"},

@@ -47,7 +47,7 @@ TEST(PluginNames, AreListedInTheOrderOfFirstUseWithListsApart) {
     EXPECT_EQ(plFirstVar({}, {}) + plFirstList({}, {}) + plNewListName({}, {}), "countnamesnames");
 }
 
-TEST(PluginNames, Rules) {
+TEST(PluginNames, OnlyValidNamesAndBuiltInWordsAreRecognised) {
     for (std::string name : Names{"_x", "x2", std::string(24, 'a')}) EXPECT_TRUE(plIdentOk(name)) << name;
     for (std::string name : Names{"", "2fast", "my-var", "é", std::string(25, 'a')})
         EXPECT_FALSE(plIdentOk(name)) << name;

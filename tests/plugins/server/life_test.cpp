@@ -6,7 +6,7 @@ static std::string greeter(const std::string& blocks) {
            blocks + "]}]}";
 }
 
-TEST(PluginLife, FromTheLibraryToItsRemoval) {
+TEST(PluginLife, APluginIsAddedSwitchedUpdatedAndRemoved) {
     Standin service;
     Standin::Id mira = service.addUser("mira"), tovi = service.addUser("tovi"),
                 harbour = service.addServer("Harbour", mira);
@@ -14,15 +14,15 @@ TEST(PluginLife, FromTheLibraryToItsRemoval) {
     service.publishPlugin("Doorbell", greeter(R"({"do":"send","to":{"set":"where"},"text":"Ding-{user}"})"));
     auto arrives = [&](const char* name) { service.join(harbour, service.addUser(name)); };
 
-    PersonsHome hers, his;
-    for (auto [home, uid] : {std::pair{&hers, mira}, {&his, tovi}}) {
+    PersonsHome mirasHome, tovisHome;
+    for (auto [home, uid] : {std::pair{&mirasHome, mira}, {&tovisHome, tovi}}) {
         home->knows(service);
         home->signIn(service, uid);
         home->write("settings.ini", "notify=0\n");
     }
-    Person watcher(his, {"--server", service.address()});
+    Person watcher(tovisHome, {"--server", service.address()});
     ASSERT_TRUE(watcher.sees("general"));
-    Person admin(hers, {"--server", service.address()});
+    Person admin(mirasHome, {"--server", service.address()});
     ASSERT_NO_FATAL_FAILURE(admin.choose("Harbour", "Server settings"));
     admin.press("Plugins");
     admin.press("Browse plugins");

@@ -61,13 +61,13 @@ void ServerPictures::everyTab() {
     shoot("voice_channel");
 }
 
-TEST_F(ServerPictures, OfTheServerSettings) {
+TEST_F(ServerPictures, ControlsStayInsideTheWindow) {
     size = "wide";
     theme(1);
     everyTab();
 }
 
-TEST_F(ServerPictures, OfTheServerSettingsInTheSmallestWindow) {
+TEST_F(ServerPictures, ControlsStayInsideTheSmallestWindow) {
     size = "small";
     resize(940, 640);
     theme(2);
