@@ -31,7 +31,7 @@ TEST_F(Composer, RefusedTextIsOfferedAgain) {
     pause();
     EXPECT_EQ(text(), "") << "the next word would be typed into it";
     click("Not sent: see #random");
-    for (int visit = 0; visit < 2; visit++) { // it stays with its channel
+    for (int visit = 0; visit < 2; visit++) { // the text stays with its channel
         EXPECT_EQ(text(), "see #random");
         EXPECT_EQ(g_replyTo, 9);
         selectChannel(6);
@@ -49,7 +49,8 @@ TEST_F(Composer, OnlyARefusedMessageIsOfferedAgain) {
     }
     sawAnswer("rate", false, Pkt("friend_add").s("username", "alba"));
     EXPECT_EQ(notSent(), "");
-    sawAnswer("rate", false, Pkt("msg_send").s("content", "second")); // the newest request; this refusal names none
+    // A refusal with "rate" names no request, so the newest one is passed.
+    sawAnswer("rate", false, Pkt("msg_send").s("content", "second"));
     EXPECT_EQ(notSent(), "Not sent: first");
 }
 

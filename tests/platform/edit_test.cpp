@@ -646,7 +646,7 @@ TEST_F(EditControl, MessagesReturnTheRightResults) {
     EXPECT_EQ(notices, (std::vector<int>{EN_CHANGE, EN_CHANGE, EN_KILLFOCUS}));
 }
 
-// The client updates its window while its fields stay; the blinking caret is drawn by the field alone.
+// A frame of the whole window would be costly.
 TEST_F(EditControl, BlinkingPaintsOnlyTheField) {
     make(0, L"text");
     pump(100);

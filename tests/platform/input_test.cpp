@@ -19,7 +19,7 @@ struct Input : testing::Test {
     void push(SDL_Event e) {
         if (qv_filterEvent(nullptr, &e)) qv_pushEvent(e);
     }
-    void settle() { // two quiet rounds: all messages and what they caused are handled
+    void settle() { // after two quiet rounds all messages, and what they caused, are handled
         for (int quiet = 0; quiet < 2;) {
             quiet = qvs().pushed.empty() ? quiet + 1 : 0;
             const int before = main.count(WM_APP);

@@ -24,7 +24,7 @@ struct Fields : testing::Test {
             field(LINES, {20, 200, 320, 300});
         });
     }
-    // Returns the texts that the painters draw during a page.
+    // Returns the texts that a frame of the page paints in place of its controls.
     std::vector<std::wstring> painted() {
         std::vector<std::wstring> texts;
         g_textTap = [&](const std::wstring& text, const RECT&) { texts.push_back(text); };
