@@ -220,9 +220,9 @@ TEST_F(ChatActions, TypedTextReturnsToTheComposer) {
         const char* what;
         std::function<void()> act;
     } acts[] = {
-        {"a marked word",
+        {"a selected word",
          [&] { SendMessageW(g_hwnd, WM_LBUTTONDBLCLK, 0, MAKELPARAM(word.x, word.y)), release(word); }},
-        {"marked words",
+        {"selected words",
          [&] {
              drag({word.x - 20, word.y}, {word.x + 20, word.y});
          }},

@@ -519,8 +519,8 @@ TEST_F(List, AuthorsAreNamedAtTheBeginningOfTheirMessages) {
         int names;
     } cases[] = {
         {"seven minutes later", message(2, "b", 2, T + 420000), 1},
-        {"a moment after that", message(2, "b", 2, T + 420001), 2},
-        {"an answer", answer, 2},
+        {"a moment later than that", message(2, "b", 2, T + 420001), 2},
+        {"a reply", answer, 2},
         {"a plugin", plugin, 2},
         {"a system line", system, 1},
     };

@@ -127,7 +127,7 @@ TEST_F(OnHold, SettingsFormsKeepTypedTextDuringInterruptions) {
         {"a removal elsewhere", removal},
         {"a call", [] { answerCall(20); }},
         {"a click on a message's notice", [] { openChannel(20); }},
-        {"a right that goes for a moment",
+        {"a permission that is lost for a moment",
          [&] {
              server("2");
              frame();

@@ -568,7 +568,7 @@ TEST_F(EditControl, CopiedPicturesAndTextsAreDistinguished) {
     } cases[] = {
         {"a screenshot", {"TARGETS", "image/png"}, true},
         {"a browser", {"text/html", "image/png"}, true},
-        {"a browser that tells where it was", {"image/png", "text/uri-list"}, true},
+        {"a browser that also copies the address", {"image/png", "text/uri-list"}, true},
         {"an office program", {"image/png", "UTF8_STRING"}, false},
         {"something else", {"audio/wav"}, false},
     };

@@ -189,11 +189,11 @@ TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
         {"the same rank", ALL, 5, false, false, ""},
         {"a higher rank", ALL, 6, false, false, ""},
         {"muted", ALL, 2, true, false, "Remove mute,Kick wren,Ban wren"},
-        {"banned but kept", ALL, 2, false, true, "Unban wren"},
+        {"banned, but still a member", ALL, 2, false, true, "Unban wren"},
         {"kicks only", Perm::Kick, 2, false, false, "Kick wren"},
         {"mutes only", Perm::MuteMembers, 2, false, true, "Mute wren"},
-        {"roles below the own", Perm::ManageRoles, 2, false, false, "Roles,theirs"},
-        {"no role below the own", Perm::ManageRoles, 5, false, false, ""},
+        {"roles below my own", Perm::ManageRoles, 2, false, false, "Roles,theirs"},
+        {"no role below my own", Perm::ManageRoles, 5, false, false, ""},
     };
     for (auto& c : cases) {
         g_roles[MINE].perms = c.rights;

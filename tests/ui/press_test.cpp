@@ -237,12 +237,12 @@ TEST_F(Press, AControlThatOthersPutUnderARestingPointerTakesNoPress) {
         {"the same, after the pointer has moved away and back", List{"abc"}, List{"bc"}, OTHERS, true, "b"},
         {"a button in a free place", nothing, button, OTHERS, false, "button "},
         {"a call", nothing, ring, OTHERS, false, ""},
-        {"the same", nothing, ring, OTHERS, true, "button "},
+        {"a call, after the pointer has moved away and back", nothing, ring, OTHERS, true, "button "},
         {"what the answer to a click brings", button, List{"a"}, ANSWER, false, ""},
         {"the next row of a list that the user empties", List{"abc"}, List{"bc"}, ANSWER, false, "b"},
         {"what a click has brought", button, List{"a"}, SELF, false, "a"},
         {"the same on a slow machine", button, List{"a"}, SLOWLY, false, "a"},
-        {"the tool of a row that it has brought", button, tooled("a"), SELF, false, ""},
+        {"the tool of a row that a click has brought", button, tooled("a"), SELF, false, ""},
         {"the window, which a link has brought over another program", everywhere, everywhere, LINK, false, ""},
         {"the same, after the pointer has moved away and back", everywhere, everywhere, LINK, true, "button "},
     };
@@ -323,8 +323,8 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
          },
          "",
          "other"},
-        {"the tool of a row, which goes for a frame", tool('a'), bare, tool('b'), "", "b"},
-        {"a dialog that it opens", List{"abc", 40}, {}, button, "button ", "button "},
+        {"the tool of a row, which disappears for one frame", tool('a'), bare, tool('b'), "", "b"},
+        {"a dialog that the answer opens", List{"abc", 40}, {}, button, "button ", "button "},
     };
     for (const Case& c : cases)
         for (bool asked : {true, false}) {

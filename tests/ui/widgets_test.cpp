@@ -217,18 +217,18 @@ TEST_F(Widgets, AListKeepsItsScrollPositionWhenRowsChange) {
         float at;
         bool writes = false;
     } cases[] = {
-        {"one above goes", moved(3, 0), 1, 310},
-        {"one above grows", grown(3), 1, 375},
-        {"one below the first line grows", grown(11), 1, 350},
-        {"one above goes to the top", moved(9, 1), 1, 350},
-        {"the uppermost goes to the top", moved(10, 1), 1, 350},
-        {"the second goes to the top", moved(11, 1), 1, 390},
-        {"the uppermost goes to the end", moved(10, 30), 1, 310},
-        {"one from below comes to the top", moved(29, 1), 1, 390},
-        {"I lift the chosen one to the top", moved(12, 1), 12, 0, true},
-        {"another is chosen, far away", evenRows(ids, 0, 40), 25, 860},
-        {"another is chosen, half in view", evenRows(ids, 0, 40), 9, 320},
-        {"somebody else lifts the chosen one", moved(12, 1), 12, 390},
+        {"a row above is removed", moved(3, 0), 1, 310},
+        {"a row above grows", grown(3), 1, 375},
+        {"a row in view grows", grown(11), 1, 350},
+        {"a row above moves to the top", moved(9, 1), 1, 350},
+        {"the uppermost visible row moves to the top", moved(10, 1), 1, 350},
+        {"the second visible row moves to the top", moved(11, 1), 1, 390},
+        {"the uppermost visible row moves to the end", moved(10, 30), 1, 310},
+        {"a row from below moves to the top", moved(29, 1), 1, 390},
+        {"the user moves the chosen row to the top", moved(12, 1), 12, 0, true},
+        {"another row is chosen, far away", evenRows(ids, 0, 40), 25, 860},
+        {"another row is chosen, half in view", evenRows(ids, 0, 40), 9, 320},
+        {"somebody else moves the chosen row to the top", moved(12, 1), 12, 390},
     };
     for (const auto& c : cases) {
         const long long list = &c - cases + 1, before = c.chosen == 12 ? 12 : 1;

@@ -194,8 +194,8 @@ TEST_F(Engine, VoiceIsSentOnlyWithTheRightToSpeakAndChangesAreReported) {
                  {"the mute ends", inServer(0), false},
                  {"given the right again", inChannel(Perm::Speak), true},
                  {"voice-muted", byModerator("1"), false},
-                 {"no more", byModerator("0"), true},
-                 {"for a while", [&] { inServer(serviceNow() + 2)(); }, false}};
+                 {"no longer voice-muted", byModerator("0"), true},
+                 {"muted in the server for two seconds", [&] { inServer(serviceNow() + 2)(); }, false}};
     inChannel(Perm::Connect)();
     bool heard = true; // users who join expect to be heard
     for (const auto& step : steps) {
@@ -304,9 +304,11 @@ TEST_F(Engine, ACallRingsOnlyWhileItsCallerWaits) {
                  {"a lost connection", blink({talks(2, 20), talks(3, 30)}), 30},
                  {"the second gave up meanwhile", blink({talks(2, 20)}), 20},
                  {"a third has called meanwhile", blink({talks(2, 20), talks(4, 40)}), 40},
-                 {"and the phone has answered", blink({talks(2, 20), talks(4, 40), talks(1, 40)}), 20},
-                 {"and the service still has me in the call before", blink({talks(4, 40), talks(1, 40, 60)}), 40},
-                 {"a sleep",
+                 {"a third has called meanwhile, and the phone has answered",
+                  blink({talks(2, 20), talks(4, 40), talks(1, 40)}), 20},
+                 {"a third has called meanwhile, and the service still has me in an earlier call",
+                  blink({talks(4, 40), talks(1, 40, 60)}), 40},
+                 {"the computer has slept",
                   [] {
                       g_sleepCheckedAt -= 121'000;
                       reviewCall();

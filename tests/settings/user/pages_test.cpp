@@ -67,12 +67,12 @@ struct UserPages : MainWindow {
 const std::pair<const char*, void (*)()> WAYS_OUT[] = {
     {"closed", closeModal},
     {"replaced by the service", [] { openModal(Mo::Update); }},
-    {"replaced under a question",
+    {"replaced while a question is open",
      [] {
          confirmBox(L"One?", L"", L"Yes", false, false, {});
          openModal(Mo::Update);
      }},
-    {"signed out under a question",
+    {"signed out while a question is open",
      [] {
          confirmBox(L"Sure?", L"", L"Yes", false, false, {});
          signedOut(L"");
