@@ -319,7 +319,8 @@ static bool comesAgain(SDL_MouseButtonEvent& e) {
 }
 
 // Adds to an event of SDL what the X server has said. Returns false if the event is to be dropped.
-// Corrects a finger's time only over SDL 3: SDL 2 reports a touch before it shows us the X server's event.
+// Corrects a finger's time only over SDL 3: SDL 2 reports a touch before it shows us the X server's event. By then a
+// raw event of the same touch has emptied g_said, so the finger doesn't get the time of an earlier touch.
 static bool complete(SDL_Event& e) {
     const bool finger = e.type >= SDL_FINGERDOWN && e.type <= SDL_FINGERMOTION;
     if (e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN || finger)
