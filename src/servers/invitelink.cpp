@@ -35,11 +35,17 @@ void askAboutInvite(const std::string& code) {
     g_net.send(Pkt("invite_info").s("code", code));
 }
 
-// Waits while an open dialog holds unsaved work, asks something, or waits for the answer to the previous link.
+// True if the user would have to start again what is open now, or would miss that an update is required.
+static bool isBusy() {
+    constexpr Mo KINDS[] = {Mo::Confirm, Mo::TwoFactor, Mo::Ad, Mo::Update};
+    return holdsWork() || std::ranges::any_of(KINDS, findModal);
+}
+
+// Waits while the user is busy with an open dialog, or while the answer to the previous link is missing.
 void tryPendingInvite() {
     if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP) return;
     const bool byPreviousLink = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;
-    if (byPreviousLink ? bool(g_mo.loading) : holdsWork() || findModal(Mo::Confirm)) return;
+    if (byPreviousLink ? bool(g_mo.loading) : isBusy()) return;
     std::string code = std::exchange(g_pendingInvite, {});
     if (!byPreviousLink) openModal(Mo::AddServer);
     g_mo.tab = TAB_JOIN;

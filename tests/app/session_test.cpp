@@ -151,7 +151,7 @@ TEST_F(Session, AnInviteWaitsUntilNoDialogWouldBeLost) {
     g_net.state = NET_DOWN;
     tryPendingInvite();
     g_net.state = NET_UP;
-    for (const Mo kind : {Mo::PluginMaker, Mo::Confirm, Mo::Settings}) {
+    for (const Mo kind : {Mo::PluginMaker, Mo::Confirm, Mo::Settings, Mo::TwoFactor, Mo::Ad, Mo::Update}) {
         g_mo.kind = kind;
         g_crop.open = kind == Mo::Settings; // a cropper is open for a new picture
         tryPendingInvite();
