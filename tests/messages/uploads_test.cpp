@@ -13,6 +13,7 @@
 #include "servers/permissions.h"
 #include "store/clock.h"
 #include "store/pace.h"
+#include "ui/press.h"
 #include "voice/oggopus.h"
 
 TEST_F(Composer, AnInterruptedUploadIsReported) {
@@ -499,6 +500,23 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
         EXPECT_EQ(soon("upload_chunk").at(0).g("d").substr(0, 4), "OggS");
         g_up = {};
     }
+}
+
+TEST_F(Composer, AVoiceMessageDoesNotBecomeTheReplyThatWasNotSent) {
+    receive("msg", {{{"cid", "5"}, {"mid", "9"}, {"uid", "2"}, {"content", "When?"}}});
+    startReply(9);
+    type("at six");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
+    frame();
+    passTime(5000);
+    click("Not sent: at six");
+    EXPECT_TRUE(finishVoiceMessage(true));
+    EXPECT_EQ(g_up.text.replyTo, 0);
+    EXPECT_EQ(notSent(), "Not sent: at six");
 }
 
 TEST_F(Composer, RecordingStopsWhenItsBarDisappears) {

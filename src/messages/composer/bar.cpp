@@ -133,7 +133,7 @@ int paintModeBar(const RECT& box, int top) {
     return r.top;
 }
 
-// `first`: the draft that a click resumes or discards; 0 if all these texts are still in the outbox.
+// `first`: the draft that a click resumes or discards; 0 if a click does nothing.
 int paintWaiting(const RECT& box, int top, const std::wstring& text, long long first) {
     const RECT r{box.left + px(34), top - px(24), box.right - px(first ? 42 : 12), top - px(2)};
     icon(Ic::Clock, box.left + 14 * g_dpi, r.top + 4 * g_dpi, 14 * g_dpi, C.textMuted);
@@ -406,8 +406,9 @@ void paintComposer(RECT area, long long cid, int& top) {
     if (g_up.active && g_up.text.cid == cid) highest = paintUploadBar(box, highest);
     else if (!g_pending.empty()) highest = paintFileStrip(box, highest);
     long long first = 0;
+    // No text can be resumed during a recording: if it was a reply, the voice message would become one instead.
     if (const std::wstring waits = whatWaits(cid, first); !waits.empty())
-        highest = paintWaiting(box, highest, waits, first);
+        highest = paintWaiting(box, highest, waits, g_vrecActive ? 0 : first);
     top = highest - px(8);
 
     g_vrecShown = g_vrecActive;
