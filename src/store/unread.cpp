@@ -173,7 +173,8 @@ void giveUpMissed(long long cid) { marksOf(cid).gaps.clear(); }
 
 long long readUpTo(long long cid, long long mid) {
     Marks& marks = marksOf(cid);
-    const long long before = marks.read;
+    // A mention that was found late is further up than what I had read.
+    const long long before = marks.news.empty() ? marks.read : std::min(marks.read, marks.news.begin()->first - 1);
     marks.readTo(mid);
     // In a server, mentions are still looked for further up. In a conversation, every missing message would count.
     if (channelOf(cid).kind == CH_DM) marks.gaps.clear();

@@ -42,7 +42,7 @@ void giveUpMissed(long long cid); // stops looking for missing messages
 
 // ---- reading ----
 
-// Marks the messages up to `mid` as read. Returns the newest one that was read before.
+// Marks the messages up to `mid` as read. Returns the id after which the unread messages began.
 long long readUpTo(long long cid, long long mid);
 // For "Mark as read" in the menus: only hides the unread marks on this device, until somebody writes again or the user
 // signs in again. The channel doesn't become read.

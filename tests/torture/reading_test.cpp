@@ -371,7 +371,8 @@ TEST_F(Reading, ManyUnopenedChannelsDoNotHideAMention) {
 
 TEST_F(Reading, AChannelBecomesReadBeforeAllMissedPagesArrive) {
     begin();
-    rooms[11].said[++newest] = {.forMe = true};
+    const long long mention = ++newest;
+    rooms[11].said[mention] = {.forMe = true};
     for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {};
     ready();
     selectChannel(11);
@@ -386,4 +387,5 @@ TEST_F(Reading, AChannelBecomesReadBeforeAllMissedPagesArrive) {
     selectChannel(11);
     look();
     EXPECT_FALSE(hasUnread(11));
+    EXPECT_EQ(g_newSince[11], mention - 1) << "nothing else shows where it is";
 }
