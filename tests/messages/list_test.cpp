@@ -258,6 +258,20 @@ TEST_F(List, OnlyPicturesInViewAreDrawn) {
     EXPECT_EQ(g_dl.count("half") + g_dl.count("whole"), 2u);
 }
 
+// Otherwise they would count as read, also on the user's phone.
+TEST_F(List, NewestMessagesLoadedBelowTheViewAreNotSeenYet) {
+    page(1, 60, false);
+    g_chan[CID].missingFrom = 61;
+    scrollTo(0);
+    page(51, 100, true);
+    EXPECT_FALSE(showsNewest(CID));
+    paint();
+    EXPECT_FALSE(seen.count(L"m100"));
+    EXPECT_FALSE(showsNewest(CID));
+    scrollTo(0);
+    EXPECT_TRUE(showsNewest(CID));
+}
+
 TEST_F(LongHistory, ANewConnectionDoesNotMoveTheView) {
     for (int mid = 1; mid <= 160; mid++) there.insert(mid);
     open();

@@ -456,8 +456,9 @@ void paintMessages(RECT area, long long cid) {
 
 bool showsNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
-    if (chan.missingFrom || isAtEnd() || chan.msgs.empty() || g_list.rows.empty())
-        return !chan.missingFrom && isAtEnd();
+    // If the newest messages have just been loaded, the next frame puts them below the view.
+    const bool atEnd = g_list.cid == cid ? followsNewest() : isAtEnd();
+    if (chan.missingFrom || atEnd || chan.msgs.empty() || g_list.rows.empty()) return !chan.missingFrom && atEnd;
     const Row& newest = g_list.rows.back(); // messages that have arrived since the last frame have no row yet
     return newest.mid >= chan.msgs.back().mid && g_scrollTo[SCROLL_MESSAGES] < float(newest.top());
 }
