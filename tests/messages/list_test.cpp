@@ -272,6 +272,16 @@ TEST_F(List, NewestMessagesLoadedBelowTheViewAreNotSeenYet) {
     EXPECT_TRUE(showsNewest(CID));
 }
 
+TEST_F(List, AChannelThatIsNotLoadedYetHasNoMessageInView) {
+    page(1, 60, false);
+    g_chan[CID].missingFrom = 61;
+    scrollTo(0);
+    EXPECT_NE(messageInView(CID), 0);
+    g_chan.clear(); // signed out
+    paint();
+    EXPECT_EQ(messageInView(CID), 0) << "a new connection would jump back to it";
+}
+
 TEST_F(LongHistory, ANewConnectionDoesNotMoveTheView) {
     for (int mid = 1; mid <= 160; mid++) there.insert(mid);
     open();

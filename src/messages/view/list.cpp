@@ -440,7 +440,10 @@ void paintMessages(RECT area, long long cid) {
     const bool selectionGone = chan.loaded && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid));
     if (g_selCid != cid || selectionGone) g_selOn = false;
     if (reviewJump(cid) || userScrolled()) g_list.aimMid = 0; // the user wants to go elsewhere
-    if (!chan.loaded) return paintPlaceholders(v);
+    if (!chan.loaded) {
+        g_list.newerMissing = false; // the newest messages come first
+        return paintPlaceholders(v);
+    }
 
     syncRows(chan.msgs, v);
     placeView(chan, v);
