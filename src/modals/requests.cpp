@@ -149,12 +149,14 @@ std::deque<Request>::iterator askedFor(const Pkt& answer) {
         }
         if (best != g_requests.end() && best->stored) // of several changes the oldest, as answers come in order
             best = std::ranges::find_if(g_requests, [type = best->sent.type](const Request& r) {
-                return r.stage == Request::WAITING && r.stored && r.sent.type == type;
+                const bool unanswered = r.stage == Request::WAITING || r.stage == Request::LATE;
+                return unanswered && r.stored && r.sent.type == type;
             });
     } else { // the oldest; preferably not of a user who has signed out, then one that names the same ids
         for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
             const bool answered = r->stage == Request::LOST || (r->stage == Request::DONE && !isSilent(r->sent.type));
-            const bool likely = r->isOpen() || rowOf(r->sent.type).traits & IN_ORDER;
+            // `stored`: an answer to an older change must not end a newer one, or the next would undo it.
+            const bool likely = r->isOpen() || r->stored || rowOf(r->sent.type).traits & IN_ORDER;
             if (!answered && isAnswerTo(r->sent, answer))
                 take(r, 4 * (r->stage != Request::ABANDONED) + 2 * nameTheSame(r->sent, answer) + likely);
         }

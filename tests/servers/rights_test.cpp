@@ -157,6 +157,28 @@ TEST_F(Rights, RoleChangesBuildOnPendingOnesWhenAnswersAreLate) {
     }
 }
 
+TEST_F(Rights, LateAnswersDoNotEndANewerRoleChange) {
+    auto change = [](long long rid, bool on) {
+        changeRole(HOME, WREN, rid, on);
+        return sent().at(0).g("rids");
+    };
+    receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "72"}}});
+    EXPECT_EQ(change(MINE, true), "71,72");
+    EXPECT_EQ(change(THEIRS, false), "71");
+    ageRequests(11'000);
+    g_net.silent = true;
+    markLateRequests(); // called once a second
+    g_net.silent = false;
+    g_net.answeredPing = GetTickCount() - 12'000;
+    EXPECT_EQ(change(EVERYONE, true), "70,71");
+    for (const char* roles : {"71,72", "71"}) { // the first two changes are carried out
+        receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", roles}}});
+        receive("ok", {{{"ctx", "member_roles"}}});
+    }
+    EXPECT_EQ(change(MINE, false), "70");
+    g_requests.clear();
+}
+
 TEST_F(Rights, ARoleChangeBeforeTheRecordsOfANewConnectionIsNotLost) {
     auto tick = [](long long rid) {
         changeRole(HOME, WREN, rid, true);
