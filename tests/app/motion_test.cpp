@@ -80,5 +80,5 @@ TEST_F(Motion, ACallIsPaintedOnlyWhenItsLookChanges) {
     }
     g_voiceJoinedAt -= 1000;
     EXPECT_TRUE(paints());
-    g_myVoice = 0;
+    leaveVoice();
 }
