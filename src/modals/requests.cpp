@@ -309,7 +309,7 @@ void sendWhole(Stored stored, const Pkt& changed) {
 
 void forgetChanges() {
     for (Request& r : g_requests)
-        if (r.stage != Request::WAITING) r.stored = {};
+        if (r.stage != Request::WAITING && r.stage != Request::LATE) r.stored = {};
         else if (r.stored) r.seen = r.stored(); // sent on the new connection: its own record is still to come
 }
 

@@ -187,6 +187,11 @@ TEST_F(Rights, ARoleChangeBeforeTheRecordsOfANewConnectionIsNotLost) {
     const Rec wren{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "72"}};
     stopWaiting(); // a new connection is there, but not its records
     EXPECT_EQ(tick(MINE), "71,72");
+    ageRequests(11'000);
+    g_net.silent = true;
+    markLateRequests(); // called once a second
+    g_net.silent = false;
+    g_net.answeredPing = GetTickCount() - 12'000;
     receive("ready",
             {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}, {{"k", "g"}, {"gid", "7"}, {"name", "Home"}}, wren});
     sent();
