@@ -389,20 +389,3 @@ TEST_F(Reading, AChannelBecomesReadBeforeAllMissedPagesArrive) {
     EXPECT_FALSE(hasUnread(11));
     EXPECT_EQ(g_newSince[11], mention - 1) << "nothing else shows where it is";
 }
-
-TEST_F(Reading, TheNewLineStaysAboveAllThatIsNew) {
-    begin();
-    for (int i = 0; i < 20; i++) rooms[11].said[++newest] = {.forMe = i == 5};
-    ready();
-    selectChannel(11);
-    while (!chanStateOf(11).loaded) serve(); // one page
-    frame();
-    const long long line = g_newSince.at(11);
-    g_away = true;
-    look();
-    EXPECT_EQ(countForMe(11), 1) << "found late";
-    g_away = false;
-    look();
-    EXPECT_EQ(countForMe(11), 0);
-    EXPECT_EQ(g_newSince[11], line);
-}

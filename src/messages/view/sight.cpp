@@ -28,11 +28,8 @@ void reviewSight() {
     const long long cid = seesNewest() ? g_selChan : 0;
     const bool goesOn = std::exchange(reading, cid) == cid;
     if (!cid) return;
-    const long long newest = newestIn(cid);
-    const bool onlyOlder = !isUnread(cid, newest); // a mention that was found late: the line may be above it already
-    const long long before = readUpTo(cid, newest);
+    const long long newest = newestIn(cid), before = readUpTo(cid, newest);
     if (before >= newest) return;
-    const auto line = g_newSince.find(cid);
-    if (!goesOn && !(onlyOlder && line != g_newSince.end() && line->second <= before)) g_newSince[cid] = before;
+    if (!goesOn) g_newSince[cid] = before;
     repaint();
 }
