@@ -37,8 +37,9 @@ void askAboutInvite(const std::string& code) {
 
 // True if the user would have to start again what is open now, or would miss that an update is required.
 static bool isBusy() {
-    constexpr Mo KINDS[] = {Mo::Confirm, Mo::TwoFactor, Mo::Ad, Mo::Update};
-    return holdsWork() || std::ranges::any_of(KINDS, findModal);
+    constexpr Mo KINDS[] = {Mo::Confirm, Mo::TwoFactor, Mo::Ad};
+    const ModalState* update = findModal(Mo::Update);
+    return holdsWork() || (update && update->required) || std::ranges::any_of(KINDS, findModal);
 }
 
 // Waits while the user is busy with an open dialog, or while the answer to the previous link is missing.

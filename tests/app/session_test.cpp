@@ -153,6 +153,7 @@ TEST_F(Session, AnInviteWaitsUntilNoDialogWouldBeLost) {
     g_net.state = NET_UP;
     for (const Mo kind : {Mo::PluginMaker, Mo::Confirm, Mo::Settings, Mo::TwoFactor, Mo::Ad, Mo::Update}) {
         g_mo.kind = kind;
+        g_mo.required = kind == Mo::Update;
         g_crop.open = kind == Mo::Settings; // a cropper is open for a new picture
         tryPendingInvite();
         EXPECT_EQ(g_pendingInvite, "Ab3dE9");
@@ -161,9 +162,15 @@ TEST_F(Session, AnInviteWaitsUntilNoDialogWouldBeLost) {
     g_crop = {};
     EXPECT_EQ(sentTypes(), "");
 
-    g_mo.kind = Mo::Image; // a picture that is only viewed: closing it loses nothing
-    tryPendingInvite();
-    EXPECT_EQ(g_pendingInvite, "");
+    // Closing a picture that is only viewed, or an update that can wait, loses nothing.
+    for (const Mo kind : {Mo::Image, Mo::Update}) {
+        g_mo = {};
+        g_mo.kind = kind;
+        g_pendingInvite = "Ab3dE9";
+        tryPendingInvite();
+        EXPECT_EQ(g_pendingInvite, "");
+        EXPECT_EQ(g_mo.kind, Mo::AddServer);
+    }
     EXPECT_EQ(sentTypes(), "invite_info ");
     EXPECT_EQ(g_focusField, FIELD_DIALOG);
 }
