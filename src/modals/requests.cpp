@@ -95,9 +95,11 @@ bool showsAsDone(const Pkt& request) {
 }
 
 // True if the records show the change by now, or hardly ever will. A record that comes before the answer may tell of
-// somebody else's change. While the connection is silent, both may still come. A status is sent again if it is lost.
+// somebody else's change. While the connection is silent, both may still come, and after a lost one "ready" tells. A
+// status is sent again if it is lost.
 bool isCaughtUp(const Request& change) {
-    const bool givenUp = !g_net.silent && hasWaited(change, PATIENCE_MS) && change.sent.type != "presence";
+    const bool mayCome = g_net.silent || change.stage == Request::LOST || !hasWaited(change, PATIENCE_MS);
+    const bool givenUp = !mayCome && change.sent.type != "presence";
     return givenUp || (change.recorded && change.stage == Request::DONE);
 }
 

@@ -179,6 +179,19 @@ TEST_F(Rights, LateAnswersDoNotEndANewerRoleChange) {
     g_requests.clear();
 }
 
+TEST_F(Rights, ALostRoleChangeStaysTickedUntilTheRecordsOfANewConnectionCome) {
+    receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "72"}}});
+    changeRole(HOME, WREN, MINE, true);
+    stopWaiting();
+    ageRequests(11'000);
+    g_net.answeredPing = GetTickCount(); // the new connection isn't silent
+    settleRequests();                    // called once a second
+    sent();
+    changeRole(HOME, WREN, THEIRS, false);
+    EXPECT_EQ(sent().at(0).g("rids"), "71") << "not empty: that would take all roles away";
+    g_requests.clear();
+}
+
 TEST_F(Rights, ARoleChangeBeforeTheRecordsOfANewConnectionIsNotLost) {
     auto tick = [](long long rid) {
         changeRole(HOME, WREN, rid, true);
