@@ -142,7 +142,10 @@ static void dropChannel(long long dragged, long long below) {
     const std::vector<Place> order = channelPlaces(gid);
     const auto move = channelOf(dragged).kind == CH_CATEGORY ? moveCategory : moveChannel;
     const std::vector<Place> places = move(order, dragged, below);
-    if (places != order) sendWhole([gid] { return storedOrder(gid); }, orderRequest(gid, places));
+    const Pkt wanted = orderRequest(gid, places);
+    // The sidebar shows the stored order. If the last drop was lost with the connection, the user may repeat it.
+    if (places != order || wanted.records != storedOrder(gid).records)
+        sendWhole([gid] { return storedOrder(gid); }, wanted);
 }
 
 bool finishDrag(const DragState& drag) {

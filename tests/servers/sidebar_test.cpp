@@ -386,6 +386,23 @@ TEST_F(Sidebar, ScrolledListStaysAfterARefusedDrop) {
     EXPECT_EQ(rowOf(L"reef"), row);
 }
 
+TEST_F(Sidebar, ADropThatWasLostWithTheConnectionCanBeRepeated) {
+    add(40, "Docks", CH_CATEGORY);
+    for (long long cid = 100; cid < 104; cid++) add(cid, "more", CH_TEXT, 40);
+    add(99, "quay", CH_TEXT, 40);
+    const auto drop = [this] {
+        press(ROW_LEFT + 60, rowOf(L"quay"), 0, 60);
+        return heard();
+    };
+    EXPECT_EQ(drop(), "channel_order");
+    stopWaiting();
+    ageRequests(11'000);
+    g_net.answeredPing = GetTickCount(); // a new connection is there, but not its records
+    settleRequests();                    // called once a second
+    EXPECT_EQ(drop(), "channel_order");
+    g_requests.clear();
+}
+
 TEST_F(Sidebar, NewConnectionKeepsTheScrollPosition) {
     std::vector<Rec> records{{{"k", "g"}, {"gid", "7"}, {"name", "Home"}}};
     for (int cid = 100; cid < 140; cid++)

@@ -190,10 +190,11 @@ void flipBadge(long long mask) {
 }
 
 void badgeRows(PageColumn& col) {
+    const long long hidden = toI(latest(storedBadges()).g("bh")); // also while my change is pending
     std::vector<Row> rows;
     for (const BadgeDef& def : USER_BADGES) {
         if (!(g_me.earned & def.mask)) continue;
-        bool shown = !(g_me.badgesHidden & def.mask);
+        bool shown = !(hidden & def.mask);
         Row& row = rows.emplace_back(def.name, shown ? L"Shown on your profile." : L"Hidden from everyone.");
         row.withSwitch(shown, whileConnected([mask = def.mask] { flipBadge(mask); }));
         row.lead = {px(32), [&def](RECT r) { badgeTile(def, r.left, r.top, r.right - r.left); }};

@@ -2,11 +2,13 @@
 #include "settings/settings.h"
 
 #include "app/main_window.h"
+#include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
 #include "base/text.h"
 #include "driver/driver.h"
 #include "modals/asked.h"
+#include "modals/requests.h"
 #include "platform/instance.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
@@ -529,6 +531,23 @@ TEST_F(UserPages, PrivacyAndBadgesAreSentAsAWhole) {
     open(PAGE_PROFILE);
     click("Early Tester");
     EXPECT_EQ(sent().back().g("bh"), "3");
+}
+
+TEST_F(UserPages, ABadgeSwitchDoesWhatItShowsAlsoAfterALostConnection) {
+    g_me.earned = 3;
+    g_me.badgesHidden = 1;
+    open(PAGE_PROFILE);
+    click("Early Tester");
+    EXPECT_EQ(sent().back().g("bh"), "3");
+    stopWaiting();
+    ageRequests(11'000);
+    g_net.answeredPing = GetTickCount(); // a new connection is there, but not its records
+    settleRequests();                    // called once a second
+    frame();
+    const bool isShown = shows("Shown on your profile.");
+    click("Early Tester");
+    EXPECT_EQ(sent().back().g("bh"), isShown ? "3" : "1");
+    g_requests.clear();
 }
 
 TEST_F(UserPages, GameModeSetsItsStatusOnlyWhileItIsOn) {
