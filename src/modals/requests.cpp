@@ -95,8 +95,8 @@ bool showsAsDone(const Pkt& request) {
 }
 
 // True if the records show the change by now, or hardly ever will. A record that comes before the answer may tell of
-// somebody else's change. While the connection is silent, both may still come, and after a lost one "ready" tells. A
-// status is sent again if it is lost.
+// somebody else's change. While the connection is silent, both may still come. If it is lost, the records of the next
+// "ready" tell what became of the change. A lost status is sent again.
 bool isCaughtUp(const Request& change) {
     const bool mayCome = g_net.silent || change.stage == Request::LOST || !hasWaited(change, PATIENCE_MS);
     const bool givenUp = !mayCome && change.sent.type != "presence";

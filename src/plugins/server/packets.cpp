@@ -150,7 +150,8 @@ static void onMine(const Pkt& p) {
 // True if the answered request is a save of the plugin that is open now. Closing a plugin withdraws its requests.
 static bool savesOpenPlugin() { return request().type == "pl_save" && !isWithdrawn(); }
 
-// False if the user has saved again since, because the answer took long: then only the older text is safe.
+// True if the answered save has the text that was sent last. If the answer takes more than ten seconds, the user may
+// have saved again, and the newer text isn't safe yet.
 static bool savesLastText() {
     std::string meta;
     for (const char* key : {"name", "descr", "icon"}) meta += request().g(key) + PL_META_GAP;
