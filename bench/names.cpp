@@ -2,7 +2,7 @@
 #include "app/packets/dispatcher.h"
 #include "app/shell.h"
 #include "messages/view/richtext.h"
-#include "servers/members.h"
+#include "people/members.h"
 #include "store/records.h"
 #include "ui/canvas.h"
 #include "ui/ui.h"

@@ -2,10 +2,11 @@
 // people come and go. The whole frame of the window has 16 ms.
 #include "app/packets/dispatcher.h"
 #include "app/shell.h"
-#include "servers/members.h"
-#include "servers/navigation.h"
+#include "messages/navigation.h"
+#include "people/members.h"
 #include "servers/sidebar.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "ui/canvas.h"
 #include "ui/ui.h"
 

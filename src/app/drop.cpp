@@ -1,11 +1,12 @@
 // Carries out a drop: sends the new order. The service answers with the records that show it.
 #include "app/shell.h"
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/requests.h"
 #include "plugins/plugins.h"
-#include "servers/actions.h"
 #include "servers/order.h"
 #include "settings/server/answers.h"
+#include "store/order.h"
 #include "store/records.h"
 #include "ui/scroll.h"
 

@@ -10,7 +10,7 @@
 #include "messages/view/select.h"
 #include "modals/stack.h"
 #include "plugins/plugins.h"
-#include "settings/pane.h"
+#include "modals/pane.h"
 #include "ui/control.h"
 #include "ui/fields.h"
 #include "ui/focus.h"

@@ -1,8 +1,8 @@
 // The edit controls behind the text fields: created once, then moved to where each frame places them.
 #include "ui/fields.h"
 
+#include "app/dialogs/legal.h"
 #include "app/shell.h"
-#include "modals/legal.h"
 #include "ui/draw.h"
 #include "ui/text.h"
 #include "voice/share.h"

@@ -11,7 +11,7 @@
 #include "net/session.h"
 #include "platform/keyboard.h"
 #include "plugins/plugins.h"
-#include "settings/gamemode.h"
+#include "people/gamemode.h"
 #include "store/account.h"
 #include "store/prefs.h"
 #include "store/screen.h"

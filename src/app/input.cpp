@@ -2,14 +2,15 @@
 // only while no text field has the focus.
 #include "app/roof.h"
 #include "app/shell.h"
+#include "messages/call/streamview.h"
 #include "messages/view/select.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
+#include "people/gamemode.h"
 #include "platform/caret.h"
 #include "platform/touch.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
-#include "settings/gamemode.h"
 #include "settings/shortcuts.h"
 #include "store/prefs.h"
 #include "store/screen.h"
@@ -20,7 +21,6 @@
 #include "ui/wheel.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 #include "voice/share.h"
 
 // ---- mouse ----

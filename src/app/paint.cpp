@@ -1,22 +1,22 @@
 #include "app/paint.h"
 
 #include <cstdlib>
-#include <ctime>
 
+#include "app/dialogs/dialogs.h"
+#include "app/shell.h"
 #include "auth/screens.h"
 #include "base/text.h"
-#include "messages/composer/drafts.h"
+#include "messages/call/ring.h"
+#include "messages/call/room.h"
+#include "messages/call/streamview.h"
 #include "messages/composer/recorder.h"
 #include "messages/view/chat.h"
 #include "modals/backdrop.h"
-#include "modals/modal.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/home.h"
-#include "servers/navigation.h"
 #include "servers/rail.h"
 #include "servers/sidebar.h"
-#include "store/account.h"
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/crop.h"
@@ -24,7 +24,6 @@
 #include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 #include "voice/share.h"
 
 namespace {
@@ -53,19 +52,6 @@ int paintConnectionBanner() { // returns its height
     if (text.empty()) text = L"Reconnecting to Quorvel...";
     txt(text, strip, F[FONT_LABEL], ink(AMBER), TEXT_CENTRE | DT_END_ELLIPSIS);
     return strip.bottom;
-}
-
-// Shows a notice fifteen, five and one minute before maintenance begins. Until then a frame comes every second.
-void warnOfMaintenance() {
-    if (g_mt.phase != MAINT_PLANNED) return;
-    long long left = g_mt.startsAt - time(nullptr);
-    int step = left < 61 ? 1 : left < 301 ? 5 : left < 901 ? 15 : 99; // in minutes; 99: not due yet
-    if (step >= g_mt.warned) return;
-    g_mt.warned = step;
-    if (step > 98) return;
-    toast(L"Maintenance " + fmtLeft(std::max(left, 0LL)),
-          L"Quorvel goes into maintenance at " + fmtHm(g_mt.startsAt) + L". Finish what you're doing.", AMBER,
-          Ic::Wrench, 8000);
 }
 
 void paintLayout(int top) {
@@ -97,19 +83,15 @@ void paintScreen(bool covered) {
         return;
     }
     int top = paintConnectionBanner();
-    warnOfMaintenance();
-    g_vrecShown = false;
-    if (!g_streamFs || !paintStreamFullscreen({0, top, g_W, g_H})) paintLayout(top);
-    if (!g_vrecShown || covered) leaveVoiceMessage(); // nothing is recorded without a visible recording bar
+    g_streamFs ? paintStreamFullscreen({0, top, g_W, g_H}) : paintLayout(top);
     for (auto& late : std::exchange(g_late, {})) late();
     drawScrollbars(!covered);
 }
 
 // Paints the dialog on hold under a question or the terms. It is visible, but none of its controls react.
 void paintHeldDialog() {
-    ModalState open = std::move(g_mo); // painters only know g_mo
-    g_mo = g_moStack.back();
-    size_t onHold = g_moStack.size(), regions = g_mainCtx.hits.size();
+    std::swap(g_mo, g_moStack.back()); // painters only know g_mo
+    const size_t regions = g_mainCtx.hits.size();
     g_fieldsHidden = true;
     g_heldTexts = &g_mo.texts;
     paintModal();
@@ -118,9 +100,7 @@ void paintHeldDialog() {
     if (g_mainCtx.hits.size() > regions) g_mainCtx.hits.resize(regions);
     forgetDropLists();
     g_scrollAreas.clear();
-    // If the stack is shorter, this dialog has closed itself because its subject is gone. All others stay.
-    if (g_moStack.size() == onHold) g_moStack.back() = std::move(g_mo);
-    g_mo = std::move(open);
+    std::swap(g_mo, g_moStack.back());
 }
 
 void paintDialogs() {
@@ -170,8 +150,9 @@ void paintAll(HDC dc) {
     g_backdrop.region = -1; // none
     glideScroll();
     for (EditSlot& slot : g_f) slot.placed = false;
+    g_vrecShown = false;
 
-    if (g_scr == Scr::Main && g_mo.kind == Mo::None && !g_crop.open) offerStranded();
+    settle(true); // the last moment to open, close or change something
     bool dialog = g_mo.kind != Mo::None, covered = dialog || g_crop.open;
     bool rings = g_ringCid && g_scr == Scr::Main; // then only its panel takes the mouse
     g_fieldsHidden = covered;

@@ -13,3 +13,6 @@ void applyHotkeys();      // called after a change of the shortcuts, the screen 
 void readMotionSetting(); // reads whether the desktop and the preferences allow animations
 void trimMemory();        // gives unused memory back to the system
 void saveUnfinished();    // unfinished work, if it has changed; called once a second, and when a text is sent
+
+// Ends all that records, plays or rings, because nobody is there or the window hides it. A recording becomes a draft.
+void endWhatIsLive();

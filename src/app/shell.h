@@ -51,6 +51,12 @@ void onConnection();                         // WM_QV_CONNECTION
 void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY
 void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 
+// Carries out what follows from the last events, see settle.cpp. Called after each packet, once a second, and at the
+// start of each frame (`frameFollows`). What depends on what the frame shows is decided after it, in onPaint().
+void settle(bool frameFollows = false);
+bool settleDialog(); // its part for g_mo, whose drafts follow their records; false if the subject of g_mo is gone
+void reviewLive();   // its part for all that records, plays or rings, see live.cpp
+
 void quit(HWND wnd); // ends the program; asks first if that would lose something, and then only the answer ends it
 
 extern bool g_exiting;      // the window is about to be destroyed

@@ -3,20 +3,17 @@
 #include "app/roof.h"
 #include "app/shell.h"
 #include "base/text.h"
+#include "messages/call/ring.h"
 #include "messages/composer/gifpanel.h"
-#include "messages/composer/outbox.h"
 #include "messages/composer/upload.h"
+#include "messages/navigation.h"
 #include "messages/notices.h"
-#include "messages/view/sight.h"
 #include "modals/backdrop.h"
-#include "modals/requests.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "net/trust.h"
+#include "people/presence.h"
 #include "plugins/plugins.h"
-#include "servers/navigation.h"
-#include "servers/presence.h"
-#include "settings/settings.h"
 #include "settings/signout.h"
 #include "store/account.h"
 #include "store/clock.h"
@@ -27,7 +24,6 @@
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 
 static void stopTimer(unsigned id) { KillTimer(g_hwnd, id); }
 
@@ -98,7 +94,6 @@ static void askForMissingHistory() {
 static void everySecond() {
     static bool started = false;
     if (!std::exchange(started, true)) trimMemory(); // frees what only the start needed
-    reviewCall();
     watchPlus();
     static std::string nameInTitle;
     if (std::exchange(nameInTitle, g_me.display) != g_me.display) // a new name, or none after a sign-out
@@ -108,17 +103,16 @@ static void everySecond() {
         backdropChanged();
         repaint();
     }
-    if (settleRequests() || countsDown() || (g_mo.kind != Mo::None && g_backdrop.isOld())) repaint();
+    if (countsDown() || (g_mo.kind != Mo::None && g_backdrop.isOld())) repaint();
     stopWaitingInVain();
     askForMissingHistory();
+    if (g_away) automaticIdle(); // so the user counts as present from the first key or movement
+    settle();                    // texts wait no longer, the screen may have been unlocked
     saveWaitingPrefs();
-    workOutbox();
     saveUnfinished();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     if (takeSignInFailure()) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
     if (takePinFailure()) toastErr(L"The server's fingerprint couldn't be saved. Is the disk full?");
-    if (g_away) automaticIdle(); // so the user counts as present from the first key or movement
-    reviewSight();               // the screen may have been unlocked
     reviewFlash();
     reviewMissed();
     memoryHousekeeping(GetTickCount());

@@ -16,6 +16,7 @@
 #include "messages/view/voiceplayer.h"
 #include "modals/backdrop.h"
 #include "modals/filedialog.h"
+#include "modals/invitelink.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "platform/clipboard.h"
@@ -23,8 +24,6 @@
 #include "platform/shell.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/plugins.h"
-#include "servers/invitelink.h"
-#include "servers/navigation.h"
 #include "settings/settings.h"
 #include "settings/shortcuts.h"
 #include "store/messages.h"
@@ -197,13 +196,10 @@ void giveFocus() {
 
 // Painters always run for the whole window. While only a part of it moves, only that part is drawn.
 static void onPaint(HWND wnd) {
-    reviewCall();
     PAINTSTRUCT ps;
     HDC dc = BeginPaint(wnd, &ps);
     const RECT part = ps.rcPaint, all{0, 0, g_W, g_H};
-    const unsigned dialog = g_mo.id;
     paintAll(dc);
-    if (g_mo.id != dialog) keyTargetChanged(false); // it has closed itself, because its subject is gone
     applyFields(wnd);
     plCodeApply();
     EndPaint(wnd, &ps);
@@ -215,6 +211,8 @@ static void onPaint(HWND wnd) {
     else if (g_wantFrames.exchange(false) && !EqualRect(&part, &all)) repaint();
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // something may have moved under the pointer
     updateTooltip();
+    if (!g_vrecShown) leaveVoiceMessage(); // nothing is recorded without a visible recording bar
+    if (g_f[FIELD_COMPOSER].shown) giveDraftBack(g_selChan);
     reviewSight();
 }
 

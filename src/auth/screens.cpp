@@ -12,7 +12,6 @@
 #include "ui/focus.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
-#include "voice/calls.h"
 
 Awaited g_busy;
 unsigned char g_forgotStage = 0;
@@ -20,7 +19,7 @@ int g_unameOk = 0;
 bool g_regAge = false, g_regTos = false, g_mailOn = false;
 std::string g_ticket;
 std::wstring g_formInfo;
-std::string g_verifyEmail, g_forgotEmail, g_emailPending;
+std::string g_verifyEmail, g_forgotEmail;
 std::wstring g_formErr;
 std::wstring g_unameMsg;
 

@@ -20,11 +20,10 @@ extern std::string g_verifyEmail;   // address to which the verification code wa
 extern std::string g_forgotEmail;   // password reset: the address, as confirmed by the service
 extern unsigned char g_forgotStage; // password reset: 0 asks for the address, 1 for the code and a new password
 
-extern int g_unameOk;              // is the typed user name free? 0 not known, 1 free, 2 taken
-extern std::wstring g_unameMsg;    // the service's answer to that
-extern bool g_regAge, g_regTos;    // the two checkboxes of the register form
-extern bool g_mailOn;              // the service can send emails, so passwords can be reset
-extern std::string g_emailPending; // settings: the new address, while its code is awaited
+extern int g_unameOk;           // is the typed user name free? 0 not known, 1 free, 2 taken
+extern std::wstring g_unameMsg; // the service's answer to that
+extern bool g_regAge, g_regTos; // the two checkboxes of the register form
+extern bool g_mailOn;           // the service can send emails, so passwords can be reset
 
 // Paints the start screen g_scr over the whole window. Not called for Scr::Main.
 void paintAuth();

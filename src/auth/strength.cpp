@@ -1,6 +1,5 @@
 // The strength meter below a new password.
 #include "auth/password.h"
-#include "auth/screens.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 

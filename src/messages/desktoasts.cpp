@@ -1,15 +1,15 @@
 // The notices in the corner of the screen. Each record of g_desk has one popup; the record is deleted first.
 #include "app/roof.h"
 #include "base/text.h"
+#include "messages/call/ring.h"
 #include "messages/notices.h"
 #include "modals/filedialog.h"
 #include "modals/stack.h"
-#include "servers/person.h"
+#include "store/caches.h"
 #include "store/records.h"
 #include "ui/people.h"
 #include "ui/press.h"
 #include "ui/ui.h"
-#include "voice/ring.h"
 
 std::deque<DeskToast> g_desk;
 

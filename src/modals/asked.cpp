@@ -2,9 +2,7 @@
 
 #include <ranges>
 
-#include "servers/actions.h"
-#include "servers/navigation.h"
-#include "settings/settings.h"
+#include "store/conversations.h"
 #include "store/records.h"
 #include "ui/fields.h"
 
@@ -20,8 +18,8 @@ Origin originFor(const Pkt& request) {
     return origin;
 }
 
-Answering::Answering(Pkt& answer) {
-    g_answered = takeAnswered(answer);
+Answering::Answering(Pkt& answer, bool textWaits) {
+    g_answered = takeAnswered(answer, textWaits);
     const std::string ctx = answer.g("ctx");
     // No request waits for these answers. They have nothing to do with the open dialog, but with the channel.
     if (!g_answered && (isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")))

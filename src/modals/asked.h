@@ -10,7 +10,7 @@
 // Exists while the dispatcher handles a packet. The functions below are only valid then.
 class Answering {
 public:
-    explicit Answering(Pkt& answer); // adds a missing "ctx" to a refusal, see takeAnswered
+    explicit Answering(Pkt& answer, bool textWaits = false); // adds a missing "ctx" to a refusal, see takeAnswered
     ~Answering();
     Answering(const Answering&) = delete;
 };

@@ -1,6 +1,10 @@
-#include "modals/dialogs.h"
+#include "modals/pieces.h"
+
+#include "base/text.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
+#include "store/order.h"
+#include "store/records.h"
 #include "ui/focus.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -98,4 +102,39 @@ void dialogSend(const Pkt& p) {
     g_net.send(p);
     g_mo.loading = true;
     repaint();
+}
+
+void suggestText(const std::wstring& text) {
+    fset(FIELD_DIALOG, text);
+    SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETSEL, 0, -1);
+}
+
+void categoryPicker(RECT r, long long gid, long long& category) {
+    std::wstring label = category ? W(channelOf(category).name) : L"No category";
+    long long* field = &category;
+    auto choose = [field, dialog = g_mo.id](long long id) {
+        if (g_mo.id == dialog) *field = id;
+        if (g_mo.kind == Mo::CreateChannel) g_focusField = FIELD_DIALOG; // the list had the keyboard
+    };
+    selectBox(r, label, [gid, choose, current = category](const RECT& r) {
+        std::vector<DdItem> items{{.label = L"No category", .action = [choose] { choose(0); }}};
+        int selected = 0;
+        for (long long cid : orderedChannels(gid)) {
+            if (channelOf(cid).kind != CH_CATEGORY) continue;
+            if (cid == current) selected = int(items.size());
+            items.push_back({.label = W(channelOf(cid).name), .action = [choose, cid] { choose(cid); }});
+        }
+        openDropdown(std::move(items), r, r.right - r.left, false, selected);
+    });
+}
+
+void closeRound(RECT area) {
+    int left = area.right - px(68), top = area.top + px(24);
+    RECT r{left, top, left + px(40), top + px(40)};
+    float h = hovT(r);
+    fillR(r, 20 * g_dpi, mix(C.panel, C.raised, h));
+    strokeR(r, 20 * g_dpi, mix(C.border, C.textMuted, h));
+    icon(Ic::X, left + 12 * g_dpi, top + 12 * g_dpi, 16 * g_dpi, mix(C.textDim, C.text, h));
+    hit(r, tryCloseModal);
+    tip(r, L"Close (Esc)");
 }

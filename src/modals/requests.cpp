@@ -7,15 +7,12 @@
 #include <thread>
 
 #include "base/text.h"
-#include "messages/composer/outbox.h"
 #include "modals/asked.h"
 #include "modals/requests_table.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "store/messages.h"
+#include "store/conversations.h"
 #include "store/records.h"
 #include "ui/press.h"
-#include "voice/share.h"
 
 std::deque<Request> g_requests;
 
@@ -87,11 +84,13 @@ std::map<std::string, LastOfType> g_lastOfType;
 bool hasWaited(const Request& r, int ms) { return int(g_net.answeredUpTo() - r.at) >= ms; }
 
 // True if the records show that the request was carried out. Only a call then still needs the answer, to begin.
-bool showsAsDone(const Pkt& request) {
+bool showsAsDone(const Request& r) {
+    const Pkt& request = r.sent;
     const long long uid = toI(request.g("uid"));
-    return (request.type == "dm_open" && request.g("call") == "0" && conversationWith(uid) > 0) ||
+    return (r.shows && r.shows()) ||
+           (request.type == "dm_open" && request.g("call") == "0" && conversationWith(uid) > 0) ||
            (request.type == "stream_start" && voiceOf(g_me.id).stream) ||
-           (request.type == "stream_watch" && (request.g("on") == "0" || framesCome(uid))); // 0: stops watching
+           (request.type == "stream_watch" && request.g("on") == "0"); // stops watching
 }
 
 // True if the records show the change by now, or hardly ever will. A record that comes before the answer may tell of
@@ -119,9 +118,9 @@ bool isOver(const Request& r) {
     if (r.stored) return false;
     const bool forgotten = hasWaited(r, LONGEST_MS);
     switch (r.stage) {
-    case Request::WAITING: return showsAsDone(r.sent);
+    case Request::WAITING: return showsAsDone(r);
     case Request::LATE:
-    case Request::ABANDONED: return forgotten || showsAsDone(r.sent);
+    case Request::ABANDONED: return forgotten || showsAsDone(r);
     case Request::SIGNED_IN: return false;
     case Request::DONE: return forgotten || !(r.wish.done || awaitsRecord(r));
     case Request::LOST: return !r.wish.done;
@@ -185,16 +184,6 @@ std::deque<Request>::iterator shownBy(const Pkt& news) {
         auto person = [](const Rec& record) { return rg(record, "k") == "u"; }; // comes together with a new friend
         return std::ranges::any_of(news.records, changed) &&
                std::ranges::all_of(news.records, [&](const Rec& record) { return changed(record) || person(record); });
-    });
-}
-
-// True if a text of mine waits for its answer, though its request may be gone from the queue: a message that I wrote on
-// another device was taken for the answer.
-bool isTextUnanswered() {
-    return std::ranges::any_of(g_outbox, [](const Text& t) {
-        constexpr unsigned SOON_MS = 2000; // later, that message is probably this text, changed by the service
-        const bool awaitsAnswer = t.state != Text::QUEUED && !t.inDoubt && !isDone(t);
-        return awaitsAnswer && GetTickCount() - t.since < (t.maybePostedAs ? SOON_MS : unsigned(PATIENCE_MS));
     });
 }
 
@@ -281,6 +270,16 @@ void whenDone(std::function<void()> say) {
     if (last != g_requests.end()) last->done = std::move(say);
 }
 
+void doneOnce(std::function<bool()> shows) {
+    const auto last = numbered(g_last);
+    if (last != g_requests.end()) last->shows = std::move(shows);
+}
+
+void tellIfLost(Wish wish) {
+    const auto last = numbered(g_last);
+    if (last != g_requests.end()) last->wish = std::move(wish);
+}
+
 void withdraw(const char* type) {
     for (Request& r : g_requests) r.withdrawn |= r.sent.type == type;
 }
@@ -317,13 +316,13 @@ void forgetChanges() {
 
 // ---- answers ----
 
-std::optional<Request> takeAnswered(Pkt& answer) {
+std::optional<Request> takeAnswered(Pkt& answer, bool textWaits) {
     if (answer.type == "ready") // or they would take answers of the new session
         std::erase_if(g_requests, [](const Request& r) { return r.stage == Request::ABANDONED; });
     const bool nameless = isNameless(answer);
     const auto found = askedFor(answer);
     if (found == g_requests.end()) {
-        if (nameless && isTextUnanswered()) answer.s("ctx", "msg_send");
+        if (nameless && textWaits) answer.s("ctx", "msg_send");
         const auto shown = shownBy(answer);
         if (shown == g_requests.end()) return {};
         shown->shown = true;

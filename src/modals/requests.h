@@ -2,10 +2,10 @@
 // dispatcher and every screen that sends. UI thread only.
 //
 // To add a request, send it:
-//     sendOrToast(Pkt("friend_add").s("username", name)); // after a click (servers/actions.h); otherwise g_net.send
+//     sendOrToast(Pkt("friend_add").s("username", name)); // after a click (modals/actions.h); otherwise g_net.send
 // and describe it in docs/protocol.md. A text in its "ok" then shows as a notice, a refusal where the user has asked.
 // You need more only if
-// - a dialog waits for the answer: dialogSend (modals/dialogs.h) instead of sendOrToast
+// - a dialog waits for the answer: dialogSend (modals/pieces.h) instead of sendOrToast
 // - it has another answer than "ok", or none, or two quick clicks mean two requests: a row in modals/requests_table.h
 // - its answer is a new packet: a handler in app/packets
 // - it loads what the window shows: a line in resumeRequests (app/packets/dispatcher.h), for after a lost connection
@@ -56,8 +56,9 @@ struct Request {
     bool withdrawn = false; // the user has cancelled it: its answer does nothing
     bool shown = false;     // the record that it changes has come
     Origin origin;
-    std::function<void()> done; // see whenDone
-    Wish wish;                  // what to tell the user if it was lost
+    std::function<void()> done;  // see whenDone
+    std::function<bool()> shows; // see doneOnce
+    Wish wish;                   // what to tell the user if it was lost
 
     // Set by sendWhole, until the records show the change:
     Stored stored;
@@ -75,8 +76,10 @@ void noteRequest(const Pkt& p); // after sending
 
 // ---- for screens ----
 
-void whenDone(std::function<void()> say); // right after sending: `say` runs on success if the service sends no text
-void withdraw(const char* type);          // the user has cancelled all requests of this type: their answers do nothing
+void whenDone(std::function<void()> say);   // right after sending: `say` runs on success if the service sends no text
+void doneOnce(std::function<bool()> shows); // right after sending: when this is true, no answer is needed any more
+void tellIfLost(Wish wish);                 // right after sending a request that wishOf doesn't know
+void withdraw(const char* type); // the user has cancelled all requests of this type: their answers do nothing
 
 // For settings that can only be sent as a whole: the roles of a member, who may write to me, an order. The records show
 // a change late, so the next change must be built on the last one that was sent: start with latest(stored()).
@@ -87,10 +90,11 @@ void sendWhole(Stored stored, const Pkt& changed);
 
 // Returns the request that this packet answers, or whose effect its records show. If a refusal doesn't say which
 // request it is for, this writes the type of the most likely one into its "ctx".
-std::optional<Request> takeAnswered(Pkt& answer);
+// `textWaits`: a text of mine waits for its answer, though its request may be gone from the queue.
+std::optional<Request> takeAnswered(Pkt& answer, bool textWaits);
 bool refuses(const Pkt& answer, const char* type); // before takeAnswered; true if it refuses a request of this type
 
-bool settleRequests();         // after each packet and once a second; true if a setting now shows what its record says
+bool settleRequests();         // called by settle(); true if a setting now shows what its record says
 bool markLateRequests();       // once a second; true if some have become late since the last call
 void forgetRequests();         // when the connection is lost
 void forgetChanges();          // when "ready" has brought all records

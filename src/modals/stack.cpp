@@ -1,16 +1,20 @@
+#include "modals/stack.h"
+
+#include "base/exitorder.h"
 #include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/backdrop.h"
-#include "modals/modal.h"
-#include "modals/stack.h"
+#include "modals/invitelink.h"
+#include "modals/pane.h"
 #include "modals/unanswered.h"
-#include "plugins/plugins.h"
-#include "servers/invitelink.h"
-#include "servers/navigation.h"
-#include "settings/settings.h"
 #include "store/screen.h"
 #include "ui/press.h"
 #include "ui/ui.h"
+
+[[gnu::init_priority(DIALOGS)]] ModalState g_mo;
+[[gnu::init_priority(DIALOGS)]] std::vector<ModalState> g_moStack;
+
+int g_settingsTab = 0;
 
 namespace {
 
@@ -67,7 +71,7 @@ HWND typingIn(const ModalState& dialog) { return dialog.focus < 0 ? nullptr : g_
 
 void hold() {
     closeOverlays(OV_ANCHORED);
-    if (g_mo.kind == Mo::Settings) settingsCovered();
+    if (g_mo.covered) g_mo.covered();
     g_mo.touched = typedOrChosen();
     g_mo.work = openHoldsWork();
     g_mo.focus = g_focusField; // will get the focus, if no field has it yet
@@ -80,7 +84,8 @@ void hold() {
 
 // Called when the open dialog is about to be closed together with those on hold.
 void dropAll() {
-    if (ModalState* settings = findModal(Mo::Settings)) settingsGone(*settings);
+    for (ModalState* dialog : openDialogs())
+        if (dialog->gone) dialog->gone(*dialog);
     g_moStack.clear();
     g_drafts.clear();
 }
@@ -95,13 +100,6 @@ void returnToHeld() {
     SetFocus(g_hwnd);
     g_focusField = g_mo.focus;
     repaint();
-}
-
-// Closes a dialog on hold while it is painted, because only then it is in g_mo. The dialogs above it stay open.
-void closeHeld() {
-    if (g_moStack.size() == 1) dropAll();
-    else g_moStack.pop_back();
-    g_mo = {};
 }
 
 bool triesAgain() {
@@ -190,7 +188,6 @@ void confirmBox(const std::wstring& title, const std::wstring& text, const std::
 }
 
 void closeModal() {
-    if (!g_moStack.empty() && g_moStack.back().id == g_mo.id) return closeHeld();
     g_revealPrivate = false;
     if (g_mo.kind == Mo::Ad) g_adWeb = {};
     keepClosing();
@@ -203,7 +200,12 @@ void closeModal() {
     SetFocus(g_hwnd);
     g_focusField = g_scr == Scr::Main && g_selChan ? FIELD_COMPOSER : -1;
     repaint();
-    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // an invite waits until no dialog is open
+    g_inviteDue = true; // it has waited until no dialog is open
+}
+
+void closeHeld() {
+    if (g_moStack.size() == 1) dropAll();
+    else g_moStack.pop_back();
 }
 
 void closeAllModals() {
@@ -229,6 +231,7 @@ void clickBesideModal() {
 
 void tryCloseModal() {
     if (g_mo.mustAnswer()) return;
+    if (const auto leave = g_mo.leave) return leave();
     switch (g_mo.kind) {
     case Mo::Settings:
     case Mo::ServerSettings:
@@ -236,7 +239,6 @@ void tryCloseModal() {
     case Mo::RecoveryCodes: return g_mo.kept ? leaveRecoveryCodes() : askToLeaveRecoveryCodes();
     case Mo::TwoFactor: closeModal(); return backToSettings(PAGE_SECURITY);
     case Mo::Ad: closeModal(); return backToSettings(PAGE_PLUS);
-    case Mo::PluginMaker: return plAskDiscard([] { plBackTarget(); });
     default: closeModal();
     }
 }

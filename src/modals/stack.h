@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "auth/qr.h"
+#include "base/qr.h"
 #include "modals/awaited.h"
 #include "net/packet.h"
 
@@ -44,6 +44,36 @@ struct ModAction {
 
 constexpr int TAB_JOIN = 1; // ModalState::tab of Mo::AddServer: the page for joining with an invite
 
+// The pages of the user settings
+enum SettingsPage {
+    PAGE_ACCOUNT,
+    PAGE_PROFILE,
+    PAGE_SECURITY,
+    PAGE_PRIVACY,
+    PAGE_APPEARANCE,
+    PAGE_VOICE,
+    PAGE_SOUNDS,
+    PAGE_NOTIFICATIONS,
+    PAGE_KEYBINDS,
+    PAGE_GAME,
+    PAGE_PLUS,
+    PAGE_ADVANCED,
+    PAGE_ABOUT
+};
+extern int g_settingsTab; // the chosen page; kept when the settings close
+
+// ModalState::tab of the server settings
+enum ServerPage : int {
+    SERVER_PAGE_OVERVIEW,
+    SERVER_PAGE_ROLES,
+    SERVER_PAGE_MEMBERS,
+    SERVER_PAGE_INVITES,
+    SERVER_PAGE_BANS,
+    SERVER_PAGE_WELCOME,
+    SERVER_PAGE_PLUGINS,
+    SERVER_PAGE_AUDIT
+};
+
 // One record for all kinds of dialog; `g_mo = {}` resets it. In every kind `uid` is the user that it is about, and
 // `target` the server, the channel or the reported thing.
 struct ModalState {
@@ -59,6 +89,11 @@ struct ModalState {
     int tab = 0;           // its page; the user settings use g_settingsTab instead
     bool required = false; // Terms, Update: the user can't go on without it
     bool kept = false;     // RecoveryCodes: the user has saved or copied them
+
+    // What the dialog itself does when another one opens above it, when it closes, and when the user wants to close it.
+    // Without `leave`, it closes.
+    std::function<void()> covered, leave;
+    std::function<void(ModalState&)> gone;
 
     // While on hold
     std::map<int, std::wstring> texts; // what was in the text fields that all dialogs share, by slot (FIELD_DIALOG...)
@@ -158,7 +193,9 @@ void confirmBox(const std::wstring& title, const std::wstring& text, const std::
 
 bool holdsWork(); // closing all dialogs, open and on hold, would lose something
 void closeModal();
+void closeHeld();              // the newest one on hold, because its subject is gone; those above it stay open
 void closeAllModals();         // also those on hold
 void tryCloseModal();          // when the user wants to close it: warns first if changes would be lost
 void escapeModal();            // the same for the Esc key
+void clickBesideModal();       // closes it unless something would be lost, as the click may be a mistake
 void backToSettings(int page); // after a dialog that was opened from that page; does nothing if work would be lost

@@ -4,7 +4,6 @@
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "plugins/server/state.h"
 #include "store/messages.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -18,28 +17,6 @@ std::function<Told(const Pkt&)> byRecords(std::function<bool()> shows) {
         if (shows()) return true;
         return news.type == "ready" ? Told(false) : Told();
     };
-}
-
-// A wish that removes an entry from one of the server's lists, or changes one that was like `as`. The list doesn't name
-// its server, but its request does.
-Wish removalWish(const std::wstring& what, const Pkt& list, const Rec& as) {
-    auto done = [=](const Pkt& news) -> Told {
-        if (request().type != list.type || request().g("gid") != list.g("gid")) return {};
-        return std::ranges::none_of(news.records, [&](const Rec& r) { return std::ranges::includes(r, as); });
-    };
-    return {what, done, list};
-}
-
-Wish pluginWish(const Pkt& p) {
-    const std::string iid = p.g("iid");
-    const auto plugin = std::ranges::find_if(g_plv.installed, [&](const Rec& r) { return rg(r, "iid") == iid; });
-    if (plugin == g_plv.installed.end()) return {};
-    Rec as{{"iid", iid}};
-    if (p.type == "pl_config") as["enabled"] = rg(*plugin, "enabled");
-    const wchar_t* change = p.type != "pl_config"   ? L" was removed"
-                            : p.g("enabled") == "1" ? L" was switched on"
-                                                    : L" was switched off";
-    return removalWish(isolated(W(rg(*plugin, "name"))) + change, Pkt("pl_server").s("gid", g_plv.gid), as);
 }
 
 // A wish that deletes or changes a message. "ready" brings no messages, so the wish's question asks for the page that
@@ -71,6 +48,14 @@ void say(const Wish& wish) {
 }
 
 } // namespace
+
+Wish removalWish(const std::wstring& what, const Pkt& list, const Rec& as) {
+    auto done = [=](const Pkt& news) -> Told {
+        if (request().type != list.type || request().g("gid") != list.g("gid")) return {};
+        return std::ranges::none_of(news.records, [&](const Rec& r) { return std::ranges::includes(r, as); });
+    };
+    return {what, done, list};
+}
 
 Wish wishOf(const Pkt& p) {
     const std::string& type = p.type;
@@ -108,7 +93,6 @@ Wish wishOf(const Pkt& p) {
     if (const ModalState* server = findModal(Mo::ServerSettings); server && type == "invite_delete")
         return removalWish(L"an invite was revoked", Pkt("invites_get").s("gid", server->target),
                            {{"code", p.g("code")}});
-    if (type == "pl_uninstall" || !p.g("enabled").empty()) return pluginWish(p); // "enabled": of pl_config
     if (type == "member_mute" && p.g("dur") == "0")
         return {who() + L" was unmuted", byRecords([=] { return !memberOf(gid, uid).mu; })};
     if (type == "server_mute")

@@ -16,4 +16,7 @@ struct Wish {          // a field of its request, until that is answered
 };
 
 Wish wishOf(const Pkt& sent);
+// A wish that removes an entry from one of the server's lists, or changes one that was like `as`. The list doesn't name
+// its server, but its request does.
+Wish removalWish(const std::wstring& what, const Pkt& list, const Rec& as);
 void settleWishes(const Pkt& news); // called with each packet, after it has changed the records

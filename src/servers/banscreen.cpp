@@ -1,8 +1,8 @@
 // The card that is shown instead of a server that banned me: why, for how long, and what can be done.
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
 #include "servers/rail.h"
 #include "store/clock.h"
 #include "store/records.h"

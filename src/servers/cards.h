@@ -1,16 +1,6 @@
-// The two popover cards: a server's and a person's. Called by whatever shows a server or a person. UI thread.
+// A server's popover card. Called by whatever shows a server. UI thread.
 // `anchor`: the clicked control, in screen coordinates. A second click on it closes the card.
 #pragma once
 #include "platform/platform.h"
 
 void openServerCard(long long gid, RECT anchor);
-void openProfileCard(long long uid, long long gid, RECT anchor); // gid 0: outside any server
-
-constexpr int BANNER_COUNT = 12;
-extern const COLORREF BANNERS[BANNER_COUNT]; // index: Profile.banner, which must be clamped
-
-// Paints a person's banner: the picture, else the own colour, else BANNERS[preset]. `radius`: of the upper corners.
-void drawBanner(long long uid, RECT r, int preset, float radius = 0);
-
-// Cards are rectangular windows with a round border: the banner's corners outside of it get the card's colour again.
-void roundBanner(int w); // width of the card

@@ -1,13 +1,13 @@
 #include "base/text.h"
-#include "servers/badges.h"
+#include "messages/call/tiles.h"
+#include "messages/navigation.h"
+#include "people/badges.h"
 #include "servers/home.h"
-#include "servers/navigation.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
-#include "voice/tiles.h"
 
 namespace {
 

@@ -1,13 +1,15 @@
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
-#include "servers/actions.h"
+#include "people/menu.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
 #include "servers/order.h"
-#include "servers/permissions.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/clock.h"
+#include "store/order.h"
+#include "store/permissions.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "store/unread.h"
@@ -71,11 +73,6 @@ void orderRows(std::vector<MenuItem>& rows, long long gid) {
 }
 
 } // namespace
-
-void copyIdItem(std::vector<MenuItem>& rows, const std::wstring& what, long long id) {
-    if (id && g_prefs.dev)
-        rows.push_back(MI(L"Copy " + what + L" ID", Ic::CodeXml, [id] { copyAndSay(std::to_wstring(id)); }));
-}
 
 void guildMenu(long long gid) {
     long long rights = permsOf(gid, g_me.id);

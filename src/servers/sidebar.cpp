@@ -1,26 +1,28 @@
 #include "servers/sidebar.h"
 
 #include "base/text.h"
-#include "servers/actions.h"
-#include "servers/badges.h"
+#include "messages/call/room.h"
+#include "messages/navigation.h"
+#include "modals/actions.h"
+#include "people/badges.h"
+#include "people/members.h"
+#include "people/presence.h"
 #include "servers/cards.h"
 #include "servers/home.h"
-#include "servers/members.h"
 #include "servers/menus.h"
-#include "servers/navigation.h"
-#include "servers/order.h"
-#include "servers/permissions.h"
-#include "servers/person.h"
-#include "servers/presence.h"
+#include "store/caches.h"
+#include "store/order.h"
+#include "store/permissions.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/ink.h"
 #include "ui/moving.h"
+#include "ui/rowdrag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
-bool g_hideChannels = false;
 std::set<long long> g_collapsed;
 
 namespace {

@@ -6,7 +6,6 @@
 #include "platform/platform.h"
 
 extern std::set<long long> g_collapsed; // folded categories, kept in memory only
-extern bool g_hideChannels;             // no column beside the voice room that I am in, which has the same controls
 
 void paintSidebar(int x, int top);     // px(272) wide, down to the window's end
 void paintSidebarFoot(int x, int top); // only the two panels at its bottom

@@ -1,17 +1,19 @@
 #include "base/text.h"
-#include "servers/actions.h"
+#include "messages/call/tiles.h"
+#include "messages/navigation.h"
+#include "modals/actions.h"
 #include "servers/menus.h"
-#include "servers/navigation.h"
-#include "servers/order.h"
 #include "servers/sidebar.h"
+#include "settings/settings.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/ink.h"
+#include "ui/rowdrag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
-#include "voice/tiles.h"
 
 namespace {
 

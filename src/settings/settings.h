@@ -10,44 +10,23 @@
 
 // ---- the settings window ----
 
-enum SettingsPage {
-    PAGE_ACCOUNT,
-    PAGE_PROFILE,
-    PAGE_SECURITY,
-    PAGE_PRIVACY,
-    PAGE_APPEARANCE,
-    PAGE_VOICE,
-    PAGE_SOUNDS,
-    PAGE_NOTIFICATIONS,
-    PAGE_KEYBINDS,
-    PAGE_GAME,
-    PAGE_PLUS,
-    PAGE_ADVANCED,
-    PAGE_ABOUT
-};
-extern int g_settingsTab; // the chosen page; kept when the settings close
-
-// ModalState::tab of the server settings
-enum ServerPage : int {
-    SERVER_PAGE_OVERVIEW,
-    SERVER_PAGE_ROLES,
-    SERVER_PAGE_MEMBERS,
-    SERVER_PAGE_INVITES,
-    SERVER_PAGE_BANS,
-    SERVER_PAGE_WELCOME,
-    SERVER_PAGE_PLUGINS,
-    SERVER_PAGE_AUDIT
-};
-
-extern bool g_revealPrivate; // the full e-mail address is shown
-
 extern std::vector<Rec> g_myReports; // what I have reported
 extern std::vector<Rec> g_myNotices; // what moderators have told me
 extern uint32_t g_myRepAsked;        // tick of the last request for both; 0: request them immediately
 
-struct ModalState;
-void settingsCovered();                  // another dialog opens above: ends a microphone test and the recording of keys
-void settingsGone(ModalState& settings); // they close: also drops unsaved changes and passwords
+void openServerSettings(long long gid, int tab = 0); // `tab`: a ServerPage
+void openChannelSettings(long long cid);
+
+void settingsCovered(); // another dialog opens above: ends a microphone test and the recording of keys
+
+// My own record has arrived. `changed`: unlike the last one. The open profile page requests what it doesn't contain.
+void myRecordArrived(bool changed);
+
+// ---- called by settle() before each frame of their dialog ----
+
+void settleUserSettings();
+bool settleServerSettings(); // false: they have to close
+bool settleChannelSettings();
 
 // ---- painters, called by paintModal in each frame of their dialog ----
 

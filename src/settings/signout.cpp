@@ -4,12 +4,12 @@
 
 #include "app/roof.h"
 #include "messages/composer/drafts.h"
-#include "modals/dialogs.h"
+#include "modals/pieces.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
+#include "people/gamemode.h"
 #include "plugins/plugins.h"
-#include "settings/gamemode.h"
 #include "ui/window.h"
 #include "voice/calls.h"
 

@@ -1,10 +1,15 @@
 #include "store/caches.h"
 
+#include "base/exitorder.h"
 #include "net/session.h"
+
+[[gnu::init_priority(PICTURES)]] std::map<std::string, Dl> g_dl;
+[[gnu::init_priority(PICTURE_CACHES)]] std::map<std::string, GifImg> g_gifs;
 
 std::map<long long, Profile> g_profiles;
 std::map<std::string, InvInfo> g_invites;
 std::vector<GifItem> g_gifResults;
+std::set<long long> g_profilesAsked;
 
 void askForChunk(const std::string& fid, long long offset) {
     g_dl[fid].askedAt = GetTickCount();
@@ -70,4 +75,18 @@ void requestPreview(const std::string& fid, bool small) {
     dl.icon = small;
     dl.onlyWhileShown = !small;
     dl.lastUse = GetTickCount();
+}
+
+void askProfile(long long uid, long long gid) {
+    g_profilesAsked.insert(uid);
+    g_net.send(Pkt("profile_get").s("uid", uid).s("gid", gid));
+}
+
+void needProfile(long long uid, long long gid) {
+    if (!profileOf(uid).loaded && !g_profilesAsked.count(uid)) askProfile(uid, gid);
+}
+
+bool needName(long long uid) {
+    if (uid && !g_users.count(uid)) needProfile(uid, 0);
+    return g_users.count(uid) || profileOf(uid).loaded;
 }

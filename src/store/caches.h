@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -98,8 +99,14 @@ struct InvInfo {
 
 extern std::map<long long, Profile> g_profiles;  // by user
 extern std::map<std::string, InvInfo> g_invites; // by invite code
+extern std::set<long long> g_profilesAsked;      // users whose profile was requested on this connection
 inline const Profile& profileOf(long long uid) { return lookUp(g_profiles, uid); }
 inline const InvInfo& inviteOf(const std::string& code) { return lookUp(g_invites, code); }
+
+void askProfile(long long uid, long long gid);  // requests it, also if it is loaded
+void needProfile(long long uid, long long gid); // requests it if it isn't loaded, once per connection
+// True if the name is known. If the service has sent no record of the person, asks for the profile.
+bool needName(long long uid);
 
 // ---- small uploads: pictures of accounts, servers and plugins, sent from memory ----
 

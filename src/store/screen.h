@@ -1,5 +1,5 @@
-// The screen that the main window shows.
-// Read by everybody, on the UI thread. Written only by goScreen (auth/screens.h).
+// What the main window shows: the screen, and the open server and channel. Read by everybody, on the UI thread.
+// Written only by goScreen (auth/screens.h) and messages/navigation.
 #pragma once
 
 enum class Scr : int {
@@ -14,3 +14,6 @@ enum class Scr : int {
 };
 extern Scr g_scr;
 extern unsigned g_scrTick; // ptick() when the screen was opened; its animations start then
+
+extern long long g_selGuild; // 0: the home view
+extern long long g_selChan;  // 0: none

@@ -1,5 +1,6 @@
 #include "ui/crop.h"
 
+#include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/pictures.h"
 #include "store/records.h"
@@ -12,6 +13,8 @@
 #include "ui/theme.h"
 #include "ui/toasts.h"
 #include "ui/widgets.h"
+
+[[gnu::init_priority(PICTURES)]] CropState g_crop;
 
 using Gdiplus::RectF;
 

@@ -1,5 +1,6 @@
 #include "ui/fields.h"
 
+#include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/clipboard.h"
 #include "ui/anim.h"
@@ -12,6 +13,8 @@
 #include "ui/theme.h"
 #include "ui/widgets.h"
 #include "ui/writing.h"
+
+[[gnu::init_priority(WINDOWS)]] EditSlot g_f[FIELD_COUNT];
 
 int g_focusField = -1, g_lastField = -1;
 unsigned g_lettersTyped = 0, g_wroteAt = 0;

@@ -1,5 +1,6 @@
 #include "ui/settings_kit.h"
 
+#include "base/exitorder.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
@@ -10,8 +11,10 @@
 #include "ui/theme.h"
 #include "ui/widgets.h"
 
+[[gnu::init_priority(DRAFTS)]] std::map<std::string, Draft> g_drafts;
+
 unsigned g_unsavedBlink = 0;
-bool g_settingsMsgBad = false, g_revealPrivate = false;
+bool g_settingsMsgBad = false;
 std::wstring g_settingsMsg;
 
 // Second animations on a widget's rectangle

@@ -1,11 +1,14 @@
 // Common parts of recording (capture.cpp) and playback (playback.cpp).
 #include "voice/audio.h"
 
+#include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/platform.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "voice/sound/mixer.h"
+
+[[gnu::init_priority(SOUND)]] Audio g_audio;
 
 std::atomic<uint32_t> g_micFailAt = 0;
 

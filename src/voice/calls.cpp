@@ -2,28 +2,23 @@
 
 #include "base/sleep.h"
 #include "base/text.h"
-#include "messages/composer/drafts.h"
-#include "messages/composer/recorder.h"
-#include "messages/view/jumps.h"
-#include "messages/view/voiceplayer.h"
+#include "modals/actions.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/navigation.h"
-#include "servers/permissions.h"
-#include "settings/settings.h"
 #include "store/clock.h"
+#include "store/conversations.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
-#include "voice/ring.h"
+#include "voice/recorder.h"
 #include "voice/share.h"
 
-long long g_myVoice = 0, g_watching = 0;
+long long g_myVoice = 0, g_watching = 0, g_ringCid = 0;
 CallState g_callState = CallState::OUTSIDE;
 uint32_t g_voiceJoinedAt = 0;
 std::atomic<bool> g_voiceSpeak{true};
@@ -187,8 +182,8 @@ void joinVoice(long long cid, bool force) {
     if (!cid || (isMyCall && !pendingJoin()) || g_scr != Scr::Main || !onlineOrToast()) return;
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // its answer calls joinVoice again
-    clickOnce();         // a double click must not send two requests
-    leaveVoiceMessage(); // nobody in the call would hear me while it records
+    clickOnce();  // a double click must not send two requests
+    g_vrec.end(); // nobody in the call would hear me while it records
     if (g_callState != CONNECTION_LOST) return sendJoin(cid);
     showAsMyCall(cid); // reviewCall joins it later
     repaint();
@@ -289,7 +284,8 @@ void leaveVoice() {
     if (!hasCall()) return;
     const bool shown = g_myVoice; // not if I was only joining
     g_net.send(Pkt{"voice_leave", {}});
-    if (g_net.state != NET_UP || g_callState == CONNECTION_LOST) g_leftOffline = g_myVoice;
+    // After the computer has slept, the connection may be dead without showing it yet.
+    if (g_net.state != NET_UP || g_callState == CONNECTION_LOST || stoodStill()) g_leftOffline = g_myVoice;
     rememberOwnJt();
     for (Join& join : g_joins) join.wanted = false;
     g_voice.erase(g_me.id);
@@ -317,14 +313,6 @@ void localVoiceCleanup(bool chime) {
     repaint();
 }
 
-void endWhatIsLive() {
-    leaveVoice();
-    closeRing();
-    leaveVoiceMessage();
-    voiceStop();
-    settingsCovered(); // stops a microphone test
-}
-
 void showCallMovedNotice() {
     toast(L"Call moved to your other device",
           L"You joined a call somewhere else with this account. One call at a time per account.", C.accent,
@@ -343,23 +331,7 @@ static bool callIsGone() {
            friendOf(c.peer) == "blocked";
 }
 
-// After the computer has slept, ends the call and offers to join again: nobody wants to be heard in yesterday's call.
-static void leaveAfterSleep() {
-    const long long left = g_myVoice;
-    endWhatIsLive();
-    forgetStandstill();
-    if (!left) return;
-    g_leftOffline = left; // the connection may be dead without showing it yet
-    confirmBox(L"You left the call", L"Your computer was asleep. Join again whenever you like.", L"Join", false, false,
-               [left] {
-                   if (!onlineOrToast()) return;
-                   closeModal();
-                   joinVoice(left, false);
-               });
-}
-
 void reviewCall() {
-    if (stoodStill()) leaveAfterSleep();
     if (g_scr != Scr::Main || (g_myVoice && callIsGone())) leaveVoice();
     if (mustRejoin() && joinedElsewhere()) {
         localVoiceCleanup(true);
@@ -367,7 +339,6 @@ void reviewCall() {
     }
     if (insideCall()) followRights(false);
     findOverdueJoins();
-    reviewRing();
 
     const ModalState* terms = findModal(Mo::Terms);
     const bool covered = terms && terms->required; // the user can't reach the call's buttons
@@ -382,22 +353,7 @@ void reviewCall() {
     stopStream();
 }
 
-// ---- the text chat and the people of a room ----
-
-// Doesn't call selectChannel, which would join the room and show it instead of its chat.
-void openVoiceChat(long long cid) {
-    if (cid != g_selChan) {
-        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
-        g_contentTick = ptick();
-    }
-    g_selGuild = channelOf(cid).gid;
-    g_selChan = g_voiceChat = cid;
-    composerFollows();
-    loadNewest(cid);
-    g_focusField = FIELD_COMPOSER;
-    startAnim();
-    repaint();
-}
+// ---- the people of a room ----
 
 std::vector<long long> roomMembers(long long cid) {
     std::vector<long long> people;

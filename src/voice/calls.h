@@ -1,4 +1,4 @@
-// Voice rooms and calls: joining and leaving, the state of my call, and the parts of the window that show it.
+// Voice rooms and calls: joining and leaving, and the state of my call. messages/call shows them.
 // Sound itself is in audio.h.
 // Called by navigation, menus, the chat page and the packet handlers. UI thread, except where a line says otherwise.
 #pragma once
@@ -40,6 +40,7 @@ inline bool insideCall() { return g_callState == CallState::INSIDE; }
 extern uint32_t g_voiceJoinedAt;       // tick
 extern std::atomic<bool> g_voiceSpeak; // I may speak in the call, not only listen. Read by any thread
 extern bool g_voiceCanStream;          // I may share my screen in the call
+extern long long g_ringCid;            // the conversation whose call rings (messages/call/ring), or 0
 
 // Opens and closes the microphone and the screen share of the call; nothing else does. They are only open while the
 // window shows the call and a way to end it, and nothing that the user has ended starts again by itself. Also joins the
@@ -47,16 +48,12 @@ extern bool g_voiceCanStream;          // I may share my screen in the call
 // of the connection, before each frame and once a second.
 void reviewCall();
 
-// Ends all that records, plays or rings, because nobody is there or the window hides it. A recording becomes a draft.
-void endWhatIsLive();
-
 // Joins a call. Asks first if I am in another one, unless `force`. My state changes only when the service answers.
 // Works in the main screen only, because no other screen shows the call.
 void joinVoice(long long cid, bool force);
 // Asks whether to leave the current call, if there is another one, and then calls `enter`.
 void leaveOtherCall(long long cid, const std::function<void()>& enter);
 bool entersCall(long long cid);                    // I am joining it, or "Switch calls?" is open for it
-void openVoiceChat(long long cid);                 // shows the text chat of a voice channel without joining it
 void sendVoiceState();                             // tells the service whether I am muted or deafened
 std::vector<long long> roomMembers(long long cid); // sorted by the time of joining
 bool aloneInCall();                                // in a conversation whose other member is not in the call
@@ -84,10 +81,5 @@ void localVoiceCleanup(bool chime); // ends the call on this side only; also use
 
 // ---- on the screen ----
 
-bool microphoneIsOff();                                  // muted by me, or I may not speak in this call
-std::wstring microphoneTip();                            // tooltip of the mute button
-void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: above a conversation
-bool showsMyVoiceRoom();                                 // the window shows the voice room that I am in, not its chat
-void shareOrStop();                                      // starts or stops sharing my screen
-// Buttons: mute, deafen, share, full screen, leave. `compact`: for the bar in full screen.
-void voiceControls(RECT r, bool compact);
+bool microphoneIsOff();       // muted by me, or I may not speak in this call
+std::wstring microphoneTip(); // tooltip of the mute button

@@ -2,12 +2,12 @@
 #include <pthread.h>
 
 #include "base/sleep.h"
-#include "messages/composer/recorder.h"
 #include "net/session.h"
 #include "store/prefs.h"
 #include "voice/calls.h"
 #include "voice/devices.h"
 #include "voice/microphone.h"
+#include "voice/recorder.h"
 #include "voice/sound/codec.h"
 #include "voice/sound/gate.h"
 

@@ -68,8 +68,6 @@ bool drawStream(long long uid, RECT r); // fitted into r; false if there is no p
 extern bool g_streamFs;
 extern unsigned g_fsMoveAt;                   // tick of the last pointer move in full screen
 constexpr unsigned STREAM_CONTROLS_MS = 2500; // after that move the buttons and the pointer disappear
-void toggleStreamFullscreen();
-bool paintStreamFullscreen(RECT area); // false if the share has ended: paint the usual window
 
 void dropDecoder(long long uid); // drops all frames of that person
 void dropStreams();              // drops all frames

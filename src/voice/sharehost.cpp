@@ -1,4 +1,5 @@
 // The client's side of a screen share: starts the worker process, forwards its frames, and tells it the bandwidth.
+#include "base/exitorder.h"
 #include "base/sleep.h"
 #include "net/session.h"
 #include "net/trip.h"
@@ -9,6 +10,8 @@
 #include "voice/gauge.h"
 #include "voice/share.h"
 #include "voice/worker.h"
+
+[[gnu::init_priority(SOUND_ROUTES)]] ShareHost g_caster;
 
 namespace {
 

@@ -2,6 +2,7 @@
 // other, so only the newest is kept, and it is decoded only after the previous one has been drawn.
 #include <condition_variable>
 
+#include "modals/requests.h"
 #include "net/session.h"
 #include "platform/capture.h"
 #include "store/records.h"
@@ -85,6 +86,7 @@ std::shared_ptr<Gdiplus::Bitmap> pictureFor(long long uid, SIZE box) {
 
 void sendWatch(long long uid, bool on) {
     g_net.send(Pkt("stream_watch").s("uid", uid).s("on", int(on)).s("c", "jpeg"));
+    if (on) doneOnce([uid] { return framesCome(uid); });
 }
 
 } // namespace

@@ -5,9 +5,10 @@
 #include "auth/screens.h"
 #include "modals/stack.h"
 #include "packets/support.h"
+#include "people/gamemode.h"
+#include "people/presence.h"
 #include "platform/internal.h"
-#include "servers/presence.h"
-#include "settings/gamemode.h"
+#include "settings/settings.h"
 #include "settings/shortcuts.h"
 #include "store/prefs.h"
 #include "store/screen.h"
@@ -70,6 +71,7 @@ TEST_F(Actions, ShortcutsAreRecorded) {
     EXPECT_EQ(g_prefs.bindVk[3], 'M');
     EXPECT_FALSE(g_prefs.mute);
     openModal(Mo::Settings);
+    g_mo.gone = [](ModalState&) { settingsCovered(); }; // as its first frame does
     g_bindRec = 3;
     closeModal(); // the page is gone, and the next key is ordinary input
     EXPECT_FALSE(capturePttKey('K'));

@@ -3,7 +3,7 @@
 
 #include "app/shell.h"
 #include "packets/support.h"
-#include "servers/order.h"
+#include "store/order.h"
 
 namespace {
 

@@ -2,16 +2,16 @@
 #include "app/main_window.h"
 
 #include "app/shell.h"
+#include "messages/call/ring.h"
 #include "messages/composer/bar.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
+#include "modals/actions.h"
 #include "modals/asked.h"
-#include "servers/actions.h"
 #include "settings/settings.h"
 #include "ui/control.h"
 #include "ui/press.h"
 #include "ui/writing.h"
-#include "voice/ring.h"
 
 namespace {
 

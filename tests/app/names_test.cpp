@@ -2,9 +2,9 @@
 #include "app/main_window.h"
 
 #include "base/text.h"
-#include "servers/cards.h"
+#include "messages/navigation.h"
+#include "people/card.h"
 #include "servers/home.h"
-#include "servers/navigation.h"
 #include "ui/testwindow.h"
 
 struct Names : MainWindow {};

@@ -4,21 +4,21 @@
 
 #include "app/roof.h"
 #include "app/shell.h"
+#include "messages/call/ring.h"
+#include "messages/call/room.h"
 #include "messages/composer/attached.h"
+#include "modals/actions.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "plugins/program/json/form.h"
-#include "servers/actions.h"
-#include "servers/sidebar.h"
 #include "settings/settings.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 
 namespace {
 

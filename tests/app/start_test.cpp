@@ -3,9 +3,9 @@
 
 #include "app/shell.h"
 #include "driver/person.h"
+#include "modals/invitelink.h"
 #include "net/session.h"
 #include "platform/support.h"
-#include "servers/invitelink.h"
 
 TEST(CommandLine, FindsTheInviteInALink) {
     const std::string web = std::string("https://") + SERVICE_WEB, letters(40, 'a');

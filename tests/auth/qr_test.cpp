@@ -1,5 +1,5 @@
 // Checks the QR encoder with an independent reader: zbarimg, from Debian's package zbar-tools.
-#include "auth/qr.h"
+#include "base/qr.h"
 
 #include <gtest/gtest.h>
 

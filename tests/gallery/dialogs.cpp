@@ -1,11 +1,11 @@
 // Every kind of dialog, in ordinary states and with what makes it large: long names, long texts, refusals.
-#include "auth/qr.h"
+#include "app/dialogs/dialogs.h"
+#include "base/qr.h"
 #include "canvas.h"
 #include "gallery/pages.h"
 #include "messages/view/previews.h"
 #include "modals/ad.h"
 #include "modals/backdrop.h"
-#include "modals/modal.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "requests.h"

@@ -1,6 +1,6 @@
 #include "gallery/pages.h"
 
-#include "modals/modal.h"
+#include "modals/pieces.h"
 #include "servers/rail.h"
 #include "store/caches.h"
 #include "ui/ui.h"

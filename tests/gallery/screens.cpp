@@ -1,15 +1,16 @@
 // The main window and the settings, with role colours that are hard to read.
+#include "app/dialogs/dialogs.h"
 #include "app/packets/dispatcher.h"
+#include "app/shell.h"
 #include "canvas.h"
 #include "gallery/pages.h"
+#include "messages/navigation.h"
 #include "messages/view/chat.h"
 #include "messages/view/found.h"
 #include "modals/backdrop.h"
-#include "modals/modal.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/home.h"
-#include "servers/navigation.h"
 #include "servers/rail.h"
 #include "servers/sidebar.h"
 #include "settings/settings.h"
@@ -130,6 +131,7 @@ void settings(Mo kind, int tab) {
     (kind == Mo::Settings ? g_settingsTab : g_mo.tab) = tab;
     g_backdrop.shown = true;
     g_scrollAreas.clear();
+    settleDialog();
     paintModal();
     drawScrollbars(true);
     g_mo = {};

@@ -4,8 +4,8 @@
 #include <random>
 
 #include "messages/composer/format.h"
-#include "servers/cards.h"
-#include "servers/presence.h"
+#include "people/card.h"
+#include "people/presence.h"
 #include "store/people.h"
 
 // In a large server not all members are examined. Still the result must equal that of a search through all of them.

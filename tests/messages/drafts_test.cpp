@@ -3,14 +3,15 @@
 
 #include "app/shell.h"
 #include "messages/view/menu.h"
+#include "modals/actions.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "platform/clipboard.h"
 #include "platform/support.h"
-#include "servers/actions.h"
 #include "store/account.h"
 #include "store/screen.h"
 #include "ui/writing.h"
+#include "voice/recorder.h"
 
 TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
     const int line = lineHeight(F[FONT_BODY]);

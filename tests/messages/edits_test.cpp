@@ -5,9 +5,9 @@
 
 #include "messages/notices.h"
 #include "messages/view/jumps.h"
+#include "modals/actions.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
-#include "servers/actions.h"
 #include "store/account.h"
 #include "ui/writing.h"
 

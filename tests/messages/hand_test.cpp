@@ -1,20 +1,20 @@
 // Actions in a chat hit what the user meant: links, selected words, buttons that appear by hovering, and typed letters.
 #include "messages/composer.h"
 
+#include "messages/call/ring.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/view/pins.h"
 #include "messages/view/reactions.h"
 #include "messages/view/search.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
+#include "people/card.h"
 #include "platform/clipboard.h"
-#include "servers/actions.h"
-#include "servers/cards.h"
 #include "store/account.h"
 #include "ui/drag.h"
 #include "ui/writing.h"
-#include "voice/ring.h"
 
 namespace {
 

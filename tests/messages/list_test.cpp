@@ -15,7 +15,7 @@
 #include "messages/view/toolbar.h"
 #include "modals/asked.h"
 #include "packets/support.h"
-#include "servers/permissions.h"
+#include "store/permissions.h"
 #include "store/screen.h"
 #include "ui/canvas.h"
 #include "ui/drag.h"

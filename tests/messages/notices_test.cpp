@@ -2,6 +2,7 @@
 #include "messages/notices.h"
 
 #include "driver/driver.h"
+#include "messages/call/ring.h"
 #include "messages/view/jumps.h"
 #include "packets/support.h"
 #include "platform/support.h"
@@ -9,7 +10,6 @@
 #include "store/prefs.h"
 #include "ui/desk.h"
 #include "voice/audio.h"
-#include "voice/ring.h"
 
 namespace {
 

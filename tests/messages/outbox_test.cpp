@@ -4,8 +4,8 @@
 #include "app/shell.h"
 #include "messages/view/menu.h"
 #include "modals/asked.h"
-#include "servers/cards.h"
-#include "servers/menus.h"
+#include "people/card.h"
+#include "people/menu.h"
 #include "store/clock.h"
 #include "ui/writing.h"
 

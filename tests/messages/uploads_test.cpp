@@ -10,11 +10,12 @@
 #include "platform/fulldisk.h"
 #include "platform/pictures.h"
 #include "platform/support.h"
-#include "servers/permissions.h"
 #include "store/clock.h"
 #include "store/pace.h"
+#include "store/permissions.h"
 #include "ui/press.h"
 #include "voice/oggopus.h"
+#include "voice/recorder.h"
 
 TEST_F(Composer, AnInterruptedUploadIsReported) {
     Folder folder;

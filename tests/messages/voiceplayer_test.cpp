@@ -94,11 +94,11 @@ struct Player : Store {
     void arrives(const std::string& fid) {
         receive("file_data", {{{"fid", fid}, {"off", "0"}, {"size", std::to_string(file.size())}, {"d", file}}});
     }
-    // Runs the functions that the decoder posts for later frames, until `done` returns true.
+    // Decodes as each frame does, until `done` returns true.
     template <class Done>
     static bool frames(Done done) {
         for (int i = 0; i < 500 && !done(); i++) {
-            for (auto& late : std::exchange(g_late, {})) late();
+            decodeAwaited();
             Sleep(6);
         }
         return done();
@@ -174,7 +174,7 @@ TEST_F(Player, WithoutLoudspeakersNothingIsShownAsPlaying) {
     driver.set("none");
     voicePlay("v", -1);
     arrives("v");
-    ASSERT_TRUE(frames([] { return !g_late.size() && !g_audio.playing; }));
+    ASSERT_TRUE(frames([] { return g_clips.count("v") && !g_audio.playing; }));
     EXPECT_FALSE(plays("v"));
 }
 

@@ -1,12 +1,12 @@
 // Dialogs that are put on hold by another one and return, in the real main window.
 #include "app/main_window.h"
 #include "base/text.h"
-#include "servers/actions.h"
-#include "servers/invitelink.h"
-#include "servers/presence.h"
+#include "messages/call/ring.h"
+#include "modals/actions.h"
+#include "modals/invitelink.h"
+#include "people/presence.h"
 #include "settings/settings.h"
 #include "ui/writing.h"
-#include "voice/ring.h"
 
 namespace {
 
@@ -173,6 +173,7 @@ TEST_F(OnHold, DialogAboutARemovedServerDoesNotReturn) {
     receive("remove", {{{"k", "g"}, {"gid", "7"}}});
     frame();
     EXPECT_EQ(g_mo.title, L"You were removed from Reef");
+    EXPECT_TRUE(g_moStack.empty()); // it is no longer visible below, either
     closeModal();
     frame();
     EXPECT_EQ(g_mo.kind, Mo::None);

@@ -1,4 +1,4 @@
-#include "modals/legal.h"
+#include "app/dialogs/legal.h"
 
 #include <gtest/gtest.h>
 

@@ -3,6 +3,7 @@
 
 #include "app/main_window.h"
 #include "plugins/server/state.h"
+#include "plugins/server/views.h"
 
 namespace {
 
@@ -92,8 +93,8 @@ TEST_F(Undone, ReportsPluginsThatWereNotChanged) {
         g_toasts.clear();
         plServerOpen(7);
         receive("pl_server", {{{"gid", "7"}}, dice});
-        g_net.send(Pkt("pl_config").s("iid", 3).s("enabled", 0));
-        g_net.send(Pkt("pl_uninstall").s("iid", 3));
+        plRequest(Pkt("pl_config").s("iid", 3).s("enabled", 0));
+        plRequest(Pkt("pl_uninstall").s("iid", 3));
         stopWaiting();
         ready();
         receive("pl_server", {{{"gid", "7"}}, happened ? off : dice});

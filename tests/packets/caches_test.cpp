@@ -1,11 +1,11 @@
 #include "packets/support.h"
 
+#include "app/dialogs/dialogs.h"
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/view/voiceplayer.h"
-#include "modals/modal.h"
 #include "platform/fulldisk.h"
 #include "platform/pictures.h"
 #include "platform/support.h"

@@ -1,7 +1,7 @@
 #include "packets/support.h"
 
 #include "app/packets/dispatcher.h"
-#include "servers/permissions.h"
+#include "store/permissions.h"
 #include "voice/share.h"
 
 struct Records : Store {};

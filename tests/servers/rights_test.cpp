@@ -1,9 +1,11 @@
 // Permissions: how roles add up, and which rows the menus offer.
 #include "base/text.h"
+#include "modals/actions.h"
 #include "packets/support.h"
-#include "servers/actions.h"
+#include "people/menu.h"
+#include "people/roles.h"
 #include "servers/menus.h"
-#include "servers/permissions.h"
+#include "store/permissions.h"
 #include "store/prefs.h"
 #include "ui/stage.h"
 

@@ -1,8 +1,9 @@
 // The chat, and the dialogs that open above it.
 #include "torture/errand.h"
 
-#include "servers/actions.h"
-#include "servers/menus.h"
+#include "modals/actions.h"
+#include "people/menu.h"
+#include "settings/settings.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 #include "torture/errand.h"
 
 #include "app/shell.h"
+#include "modals/actions.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "plugins/server/state.h"
-#include "servers/actions.h"
 #include "settings/settings.h"
 #include "store/prefs.h"
 

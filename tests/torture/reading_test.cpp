@@ -5,14 +5,14 @@
 #include "app/main_window.h"
 #include "base/text.h"
 #include "messages/composer/outbox.h"
+#include "messages/navigation.h"
 #include "messages/notices.h"
 #include "messages/view/list.h"
+#include "modals/actions.h"
 #include "modals/asked.h"
+#include "people/presence.h"
 #include "platform/support.h"
-#include "servers/actions.h"
-#include "servers/navigation.h"
-#include "servers/permissions.h"
-#include "servers/presence.h"
+#include "store/permissions.h"
 #include "store/prefs.h"
 
 #include <random>

@@ -1,8 +1,8 @@
 // The main window with services whose records contain less than the stand-in's, or are repeated with each answer.
 #include "torture/errand.h"
 
-#include "servers/actions.h"
-#include "servers/navigation.h"
+#include "messages/navigation.h"
+#include "modals/actions.h"
 #include "settings/settings.h"
 #include "store/unread.h"
 

@@ -1,9 +1,10 @@
 // The settings of the user, of a server and of a channel.
 #include "torture/errand.h"
 
-#include "servers/actions.h"
-#include "settings/settings.h"
 #include "auth/screens.h"
+#include "modals/actions.h"
+#include "modals/pane.h"
+#include "settings/settings.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "messages/call/ring.h"
 #include "platform/internal.h"
 #include "ui/stage.h"
-#include "voice/ring.h"
 
 namespace {
 

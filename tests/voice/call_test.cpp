@@ -2,6 +2,7 @@
 #include <random>
 
 #include "driver/person.h"
+#include "messages/navigation.h"
 #include "platform/audio.h"
 #include "platform/support.h"
 #include "share/pair.h"

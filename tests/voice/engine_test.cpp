@@ -8,6 +8,7 @@
 #include "base/sleep.h"
 #include "base/text.h"
 #include "driver/driver.h"
+#include "messages/call/ring.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
 #include "net/outside.h"
@@ -15,14 +16,14 @@
 #include "platform/fulldisk.h"
 #include "platform/internal.h"
 #include "platform/support.h"
-#include "servers/permissions.h"
 #include "store/account.h"
 #include "store/clock.h"
+#include "store/permissions.h"
 #include "store/prefs.h"
 #include "voice/audio.h"
 #include "voice/customsounds.h"
 #include "voice/hearing.h"
-#include "voice/ring.h"
+#include "voice/recorder.h"
 #include "voice/share.h"
 #include "voice/sound/codec.h"
 #include "voice/sound/gate.h"
@@ -205,7 +206,7 @@ TEST_F(Engine, VoiceIsSentOnlyWithTheRightToSpeakAndChangesAreReported) {
         EXPECT_EQ(microphoneIsOff(), !step.heard) << step.what;
         EXPECT_EQ(!g_toasts.empty(), step.heard != std::exchange(heard, step.heard)) << step.what;
     }
-    EXPECT_TRUE(eventually([] { return reviewCall(), g_voiceSpeak.load(); }));
+    EXPECT_TRUE(eventually([] { return reviewLive(), g_voiceSpeak.load(); }));
 }
 
 TEST_F(Engine, SleepEndsTheCallAndOffersToJoinAgain) {
@@ -214,7 +215,7 @@ TEST_F(Engine, SleepEndsTheCallAndOffersToJoinAgain) {
     sent();
     for (int i = 0; i < 3; i++, Sleep(25)) g_sleepCheckedAt -= 121'000; // the microphone's thread wakes first
     EXPECT_TRUE(voiceSent().empty());
-    reviewCall();
+    reviewLive();
     EXPECT_FALSE(g_myVoice || g_audio.capturing);
     std::vector<Pkt> told = sent();
     ASSERT_EQ(told.size(), 1u);
@@ -239,7 +240,7 @@ TEST_F(Engine, SleepEndsARecordingAndKeepsItAsADraft) {
     const size_t before = said();
     Sleep(100);
     EXPECT_LE(said(), before + 1);
-    reviewCall();
+    reviewLive();
     EXPECT_FALSE(g_vrecActive || g_vrec.running);
     ASSERT_EQ(unsentRecords().size(), 1u);
     EXPECT_EQ(rg(unsentRecords()[0], "cid"), "70");
@@ -292,7 +293,7 @@ TEST_F(Engine, ACallRingsOnlyWhileItsCallerWaits) {
                       answerCall(30);
                       EXPECT_EQ(g_ringCid, 20) << "the other call rings above the question";
                       closeModal();
-                      reviewCall();
+                      reviewLive();
                   },
                   30},
                  {"the second is a stranger", [&] { receive("sync", {conversation(30, "1")}); }, 20},
@@ -311,7 +312,7 @@ TEST_F(Engine, ACallRingsOnlyWhileItsCallerWaits) {
                  {"the computer has slept",
                   [] {
                       g_sleepCheckedAt -= 121'000;
-                      reviewCall();
+                      reviewLive();
                   },
                   0}};
     for (const auto& c : cases) {
@@ -445,7 +446,7 @@ TEST_F(Engine, TheLastChosenRoomCountsAlsoIfItIsTheCurrentOne) {
     asks(80); // the answer is slow
     asks(70);
     letIn(80);
-    reviewCall();
+    reviewLive();
     EXPECT_TRUE(g_myVoice == 70 && !g_audio.capturing) << "those in the other room would hear me";
     letIn(70);
     EXPECT_TRUE(g_myVoice == 70 && g_audio.capturing);
@@ -566,7 +567,7 @@ TEST_F(Engine, AfterAReconnectACallContinuesOnlyIfItIsStillMineAndVisible) {
         EXPECT_EQ(g_myVoice != 0, *c.asksFor || g_tosNeed) << c.what;
         if (std::exchange(g_tosNeed, false)) {
             closeModal(); // accepted
-            reviewCall();
+            reviewLive();
             EXPECT_EQ(roomsAskedFor(), "70");
         }
         leaveVoice();
@@ -582,7 +583,7 @@ TEST_F(Engine, AfterAReconnectACallContinuesOnlyIfItIsStillMineAndVisible) {
     g_tosNeed = false;
     receive("vs", {mine(6)}); // the phone takes the call over while the terms are read
     closeModal();
-    reviewCall();
+    reviewLive();
     EXPECT_EQ(roomsAskedFor(), "");
     EXPECT_EQ(g_myVoice, 0);
 }
@@ -613,7 +614,7 @@ TEST_F(Engine, ARoomThatNeverAnsweredIsNotJoinedAfterALostConnection) {
         g_net.answeredPing = connection == STALLS ? GetTickCount() : 0;
         g_net.silent = connection == SILENT;
         clock.skip(11);
-        reviewCall();
+        reviewLive();
         pauseCall();
         EXPECT_EQ(g_myVoice, connection == ANSWERS ? 70 : 80) << connection;
         g_net.answeredPing = 0;

@@ -9,6 +9,7 @@
 #include "store/prefs.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
+#include "voice/recorder.h"
 #include "voice/sound/gate.h"
 
 namespace {

@@ -11,17 +11,13 @@
 #include "messages/composer/outbox.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
-#include "messages/view/chat.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
-#include "messages/view/sight.h"
 #include "modals/asked.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
+#include "people/presence.h"
 #include "plugins/plugins.h"
-#include "servers/actions.h"
-#include "servers/navigation.h"
-#include "servers/presence.h"
 #include "settings/server/answers.h"
 #include "store/caches.h"
 #include "store/pace.h"
@@ -29,7 +25,6 @@
 #include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
-#include "voice/calls.h"
 
 // True if the user has asked for the packet and not typed since. Nobody waits for records after a lost connection.
 static bool isExpected(const Pkt& p) {
@@ -38,7 +33,7 @@ static bool isExpected(const Pkt& p) {
 }
 
 static void handle(Pkt& p) {
-    const Answering answering(p);
+    const Answering answering(p, isTextUnanswered());
     if (senderSignedOut()) return;
     KeyTarget before = keyTarget();
     const bool expected = isExpected(p), editsLast = g_editsLast;
@@ -54,10 +49,7 @@ static void handle(Pkt& p) {
                onAccountPacket(p));
     }
     settleWishes(p);
-    settleRequests();
-    reviewCall();
-    reviewSight();
-    workOutbox();
+    settle();
     const bool waited = editsLast && !g_editsLast;                    // for the last message, to edit it
     if (!before.dialog && before.thing < 0) before.thing = g_editing; // the edited text was posted, and got an id
     if (keyTarget() != before || waited) keyTargetChanged(expected || waited);
@@ -148,7 +140,7 @@ void resumeRequests() {
     reloadServerList();
     for (auto& [code, invite] : g_invites)
         if (invite.state == 1) invite.state = 0; // not answered: its card asks again in its next frame
-    g_dmProfileAsked.clear();
+    g_profilesAsked.clear();
     dialogsGotRecords();
     plResume();
 

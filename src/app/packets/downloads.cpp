@@ -1,10 +1,10 @@
 // Receives downloads in chunks. They are saved to a file, kept for the voice player, or decoded into a picture.
+#include "app/dialogs/dialogs.h"
 #include "app/packets/dispatcher.h"
 #include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/view/previews.h"
 #include "messages/view/voiceplayer.h"
-#include "modals/modal.h"
 #include "net/session.h"
 #include "store/caches.h"
 #include "ui/decoder.h"

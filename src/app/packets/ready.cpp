@@ -6,24 +6,24 @@
 #include "auth/screens.h"
 #include "base/diskwork.h"
 #include "base/text.h"
+#include "messages/call/ring.h"
 #include "messages/composer/drafts.h"
+#include "messages/navigation.h"
 #include "messages/notices.h"
 #include "messages/view/jumps.h"
 #include "messages/view/list.h"
+#include "modals/invitelink.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/invitelink.h"
-#include "servers/navigation.h"
-#include "servers/order.h"
-#include "servers/presence.h"
+#include "people/presence.h"
 #include "store/account.h"
+#include "store/conversations.h"
+#include "store/order.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 
 // Messages in view stay until they are loaded again. But if a text is pending, the newest messages are loaded first,
 // because they tell whether it was posted.
@@ -84,7 +84,7 @@ void onReady(const Pkt& p) {
     if (cid < 0) cid = conversationWith(-cid);
     applyTheme(); // custom colours belong to Quor+
     goScreen(Scr::Main);
-    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // in the next frame, over the restored window
+    g_inviteDue = true;
     resumeStatus();
 
     unsentSignedIn();

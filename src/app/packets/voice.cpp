@@ -2,6 +2,7 @@
 #include "app/packets/dispatcher.h"
 
 #include "base/text.h"
+#include "messages/call/ring.h"
 #include "messages/notices.h"
 #include "net/session.h"
 #include "store/prefs.h"
@@ -10,7 +11,6 @@
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 #include "voice/share.h"
 
 static void startTransport(const std::string& token, const std::string& key) {

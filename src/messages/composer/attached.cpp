@@ -1,19 +1,22 @@
 #include "messages/composer/attached.h"
 
 #include "base/diskwork.h"
+#include "base/exitorder.h"
 #include "base/text.h"
 #include "messages/composer/upload.h"
 #include "modals/stack.h"
 #include "platform/clipboard.h"
-#include "servers/navigation.h"
-#include "servers/permissions.h"
 #include "store/clock.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "ui/crop.h"
 #include "ui/decoder.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
+
+[[gnu::init_priority(UPLOADS)]] std::vector<PendingFile> g_pending;
 
 static const long long FREE_LIMIT = 25LL << 20, PLUS_LIMIT = 1LL << 30;
 static const int PREVIEW_SIDE = 160;

@@ -3,24 +3,25 @@
 #include "base/text.h"
 #include "messages/composer/attached.h"
 #include "messages/composer/complete.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/format.h"
 #include "messages/composer/gifpanel.h"
-#include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
+#include "messages/navigation.h"
 #include "messages/view/menu.h"
 #include "modals/filedialog.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/permissions.h"
 #include "store/caches.h"
 #include "store/clock.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
+#include "voice/recorder.h"
 
 void insertEmoji(const std::string& emoji) {
     std::wstring text = W(emoji);
@@ -313,7 +314,6 @@ void paintLevels(int left, int right, int middle) {
 
 void paintRecording(const RECT& box) {
     const unsigned WARN_MS = 285000; // 15 seconds before the limit
-    if (g_vrec.failed) g_vrecActive = false;
     fillR(box, 13 * g_dpi, C.raised);
     strokeR(box, 13 * g_dpi, soft(C.raised, RED, 0.5f));
     int middle = box.bottom - px(25);
@@ -399,7 +399,6 @@ void paintComposer(RECT area, long long cid, int& top) {
         keepFocusForLater();
         return;
     }
-    giveDraftBack(cid);
     int highest = box.top;
     if (dm && c.preq == 1) highest = paintPendingRequest(box, c.peer);
     if (g_replyTo || g_editing || g_editsLast) highest = paintModeBar(box, highest);
@@ -411,7 +410,7 @@ void paintComposer(RECT area, long long cid, int& top) {
         highest = paintWaiting(box, highest, waits, g_vrecActive ? 0 : first);
     top = highest - px(8);
 
-    g_vrecShown = g_vrecActive;
+    g_vrecShown = g_vrecActive && !g_fieldsHidden; // not below a dialog
     if (g_vrecActive) paintRecording(box);
     else paintField(box, cid, dm);
     g_late.push_back([box, area] {

@@ -5,9 +5,9 @@
 
 #include "base/text.h"
 #include "messages/composer/emojis.h"
-#include "store/markup.h"
 #include "platform/edit_code.h"
 #include "store/chanrefs.h"
+#include "store/markup.h"
 #include "ui/fields.h"
 
 static HWND control() { return g_f[FIELD_COMPOSER].hwnd; }

@@ -11,11 +11,11 @@
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/stack.h"
-#include "servers/actions.h"
-#include "servers/navigation.h"
 #include "store/chanrefs.h"
+#include "store/conversations.h"
 #include "store/pages.h"
 #include "store/plain.h"
+#include "store/screen.h"
 #include "ui/nextframe.h"
 #include "ui/people.h"
 #include "ui/ui.h"
@@ -23,6 +23,7 @@
 
 bool g_givingBack = false;
 unsigned g_typedAt = 0;
+std::map<long long, std::wstring> g_cardTexts;
 
 struct DraftText : Text {
     bool cameBack = false;      // was sent, but not posted
@@ -204,7 +205,8 @@ void giveDraftBack(long long cid, Moment now) {
     });
     if (draft == g_unsent.end()) return;
     if (now == Moment::Pause) {
-        if (GetTickCount() - g_typedAt < PAUSE_MS) return void(g_animating = true); // tries again in the next frame
+        const unsigned quiet = GetTickCount() - g_typedAt;
+        if (quiet < PAUSE_MS) return frameIn(PAUSE_MS - quiet);
         draft->caret = 0x7FFFFFFF; // at the end, where the user expects to go on typing
     }
     moveToComposer(draft);

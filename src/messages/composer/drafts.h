@@ -6,14 +6,16 @@
 // become part of what the user types next without looking. So they wait above the composer until the user clicks on
 // them, discards them, presses Up, edits that message again, or returns to the channel where the edit was interrupted.
 #pragma once
+#include <map>
+
 #include "messages/composer/outbox.h"
 
 void composerFollows(); // shows the text of the new channel; called after each change of g_selChan, before the next key
 void parkComposer(bool leaves = false); // makes a draft of its contents. `leaves`: the user leaves the channel
 void letEditsWait(long long cid);       // that channel is about to open for something else: it must not resume an edit
 
-// Puts the next begun text into the composer if that is empty. Pause: called in each frame, and waits until the user
-// has not typed for a second. EditEnd: gives back only a text that the edit had interrupted.
+// Puts the next begun text into the composer if that is empty. Pause: called after each frame with the composer, and
+// waits until the user has not typed for a second. EditEnd: gives back only a text that the edit had interrupted.
 enum class Moment { Pause, ChannelOpened, EditEnd };
 void giveDraftBack(long long cid, Moment now = Moment::Pause);
 
@@ -59,3 +61,5 @@ void unsentSignedIn();
 // Returns all unsent texts, also that in the composer, to be saved for the next run. Of files only the paths.
 std::vector<Rec> unsentRecords();
 void unsentFromRecords(const std::vector<Rec>& records);
+
+extern std::map<long long, std::wstring> g_cardTexts; // by user: the text in the message box of that person's card

@@ -4,8 +4,8 @@
 #include "messages/composer/emojis.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/panelplace.h"
-#include "servers/navigation.h"
-#include "servers/permissions.h"
+#include "store/permissions.h"
+#include "store/screen.h"
 #include "ui/control.h"
 #include "ui/ui.h"
 

@@ -8,14 +8,15 @@
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
+#include "messages/navigation.h"
 #include "messages/view/menu.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/navigation.h"
-#include "servers/permissions.h"
-#include "servers/presence.h"
+#include "people/presence.h"
+#include "store/conversations.h"
 #include "store/messages.h"
 #include "store/pages.h"
+#include "store/permissions.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 std::deque<Text> g_outbox;
@@ -274,4 +275,15 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
     if (other != g_outbox.end()) giveBack(other, Returned::Refused); // unclear which was refused: both return
     repaint();
     return false;
+}
+
+// True if a text of mine waits for its answer, though its request may be gone from the queue: a message that I wrote on
+// another device was taken for the answer.
+bool isTextUnanswered() {
+    return std::ranges::any_of(g_outbox, [](const Text& t) {
+        constexpr unsigned PATIENCE_MS = 10'000;
+        constexpr unsigned SOON_MS = 2000; // later, that message is probably this text, changed by the service
+        const bool awaitsAnswer = t.state != Text::QUEUED && !t.inDoubt && !isDone(t);
+        return awaitsAnswer && GetTickCount() - t.since < (t.maybePostedAs ? SOON_MS : PATIENCE_MS);
+    });
 }

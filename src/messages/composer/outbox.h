@@ -67,7 +67,7 @@ bool isDone(const Text&);     // an accepted command or edit: no further answer 
 bool isAnswered(const Text&); // accepted, or perhaps posted
 
 void post(Text text);
-void workOutbox(); // sends and returns what is due; called after packets and once a second
+void workOutbox(); // sends and returns what is due; called by settle()
 
 void outboxLostConnection();
 void outboxConnected();                       // at "ready"
@@ -78,3 +78,5 @@ void sawNoPage(long long cid);                // the service has refused the cha
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked); // "ok" or "error". True: the user has been told
 
 bool waitsInOutbox(long long cid);
+
+bool isTextUnanswered(); // a sent text still waits for its answer

@@ -5,14 +5,16 @@
 
 #include "base/base64.h"
 #include "base/diskwork.h"
+#include "base/exitorder.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "net/session.h"
 #include "platform/pictures.h"
-#include "store/caches.h"
 #include "store/pace.h"
 #include "store/pages.h"
 #include "ui/ui.h"
+
+[[gnu::init_priority(UPLOADS)]] UploadJob g_up;
 
 static void uploadMisread();
 

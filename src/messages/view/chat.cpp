@@ -1,27 +1,28 @@
 #include "messages/view/chat.h"
 
 #include "base/text.h"
+#include "messages/call/room.h"
 #include "messages/composer/bar.h"
+#include "messages/navigation.h"
 #include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
-#include "servers/actions.h"
-#include "servers/cards.h"
-#include "servers/members.h"
-#include "servers/navigation.h"
-#include "servers/notices.h"
-#include "servers/permissions.h"
-#include "servers/person.h"
-#include "servers/presence.h"
+#include "messages/view/strip.h"
+#include "modals/actions.h"
+#include "people/card.h"
+#include "people/members.h"
+#include "people/presence.h"
+#include "store/caches.h"
 #include "store/people.h"
+#include "store/permissions.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
 
 bool g_showMembers = true;
-std::set<long long> g_dmProfileAsked;
 
 namespace {
 

@@ -1,8 +1,6 @@
 // The page of the selected channel or conversation: header, notices, call, messages, composer, side panel.
 // Called by the frame painter. UI thread, inside a frame.
 #pragma once
-#include <set>
-
 #include "platform/platform.h"
 
 extern bool g_showMembers; // the side panel: members beside a channel, the partner's profile beside a conversation
@@ -10,4 +8,3 @@ extern bool g_showMembers; // the side panel: members beside a channel, the part
 void paintChat(RECT area);
 
 void paintDmProfile(RECT panel, long long cid); // the partner's profile
-extern std::set<long long> g_dmProfileAsked;    // people whose profile was requested on this connection

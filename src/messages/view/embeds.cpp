@@ -2,13 +2,13 @@
 
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
+#include "messages/navigation.h"
 #include "messages/view/attachments.h"
 #include "messages/view/previews.h"
+#include "modals/actions.h"
+#include "modals/invitelink.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/badges.h"
-#include "servers/invitelink.h"
-#include "servers/navigation.h"
+#include "people/badges.h"
 #include "store/plain.h"
 #include "ui/ui.h"
 

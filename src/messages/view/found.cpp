@@ -4,7 +4,7 @@
 #include "messages/view/jumps.h"
 #include "messages/view/richtext.h"
 #include "messages/view/rows.h"
-#include "servers/roles.h"
+#include "people/roles.h"
 #include "store/plain.h"
 #include "ui/ui.h"
 

@@ -1,13 +1,13 @@
 #include "messages/view/jumps.h"
 
 #include "messages/composer/drafts.h"
+#include "messages/navigation.h"
 #include "messages/view/list.h"
-#include "servers/navigation.h"
 #include "store/pages.h"
+#include "store/screen.h"
 #include "store/unread.h"
 #include "ui/nextframe.h"
 #include "ui/ui.h"
-#include "voice/calls.h"
 
 long long g_jumpCid = 0, g_jumpMid = 0;
 

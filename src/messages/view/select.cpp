@@ -1,9 +1,9 @@
 #include "messages/view/select.h"
 
 #include "platform/reading.h"
-#include "servers/navigation.h"
 #include "store/messages.h"
 #include "store/people.h"
+#include "store/screen.h"
 #include "ui/drag.h"
 #include "ui/ui.h"
 

@@ -3,10 +3,10 @@
 #include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
+#include "people/presence.h"
 #include "platform/keyboard.h"
-#include "servers/navigation.h"
-#include "servers/presence.h"
 #include "store/pages.h"
+#include "store/screen.h"
 #include "store/unread.h"
 #include "ui/ui.h"
 

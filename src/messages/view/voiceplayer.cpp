@@ -7,7 +7,6 @@
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/oggopus.h"
-#include "voice/ring.h"
 
 unsigned g_clipUsed = 0;
 std::set<std::string> g_rawWanted;
@@ -93,14 +92,6 @@ void decodeOn() {
     repaint();
 }
 
-// Decodes in every frame until the clip can be played, even when its message is no longer in view.
-void decodeToPlay() {
-    decodeOn();
-    if (!g_decoding.play) return;
-    g_late.push_back(decodeToPlay);
-    g_animating = true;
-}
-
 bool awaited(const std::string& fid) {
     return g_voicePlayWhenReady == fid || (g_decoding.play && g_decoding.fid == fid);
 }
@@ -122,6 +113,11 @@ VoiceClip* clipFor(const std::string& fid) {
     return clip == g_clips.end() ? nullptr : &clip->second;
 }
 
+void decodeAwaited() {
+    if (g_decoding.play) decodeOn();
+    g_animating |= g_decoding.play; // in the next frame it goes on
+}
+
 void voicePlay(const std::string& fid, float pos) {
     g_clipUsed = GetTickCount();
     g_voicePlayWhenReady.clear(); // only the last click counts
@@ -131,7 +127,7 @@ void voicePlay(const std::string& fid, float pos) {
     const Dl& dl = dlOf(fid);
     if (dl.state == DL_READY && !dl.bytes.empty()) {
         g_decoding = {fid, std::make_unique<OggOpus>(dl.bytes), true, pos};
-        decodeToPlay();
+        decodeAwaited();
     } else {
         g_voicePlayWhenReady = fid;
         g_rawWanted.insert(fid);

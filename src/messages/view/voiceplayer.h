@@ -25,8 +25,9 @@ VoiceClip* clipFor(const std::string& fid);
 
 // `pos` from 0 to 1: plays from there. Below 0: starts, pauses or continues.
 void voicePlay(const std::string& fid, float pos);
-void voicePause();                             // also cancels a file that was about to play
-void voiceStop();                              // pauses and unloads the clip; called when its player can't be reached
+void decodeAwaited(); // before each frame: decodes the clip that is to be played, also if its message is out of view
+void voicePause();    // also cancels a file that was about to play
+void voiceStop();     // pauses and unloads the clip; called when its player can't be reached
 void voiceGone(const std::vector<Att>& files); // called when the message of these files is deleted
 
 void drawVoiceAtt(const Att& att, RECT r);

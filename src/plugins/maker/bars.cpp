@@ -1,5 +1,6 @@
 // The two bars of the Build tab: tools above, and below the result of the check and how full the plugin is.
 #include "base/text.h"
+#include "modals/actions.h"
 #include "net/session.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/edits.h"
@@ -11,7 +12,6 @@
 #include "plugins/program/editor/blocks.h"
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/requests.h"
-#include "servers/actions.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 

@@ -79,12 +79,6 @@ void plField(int slot, RECT r, std::function<void()> onEnter, COLORREF bg) {
     }
 }
 
-bool plBox(int slot, RECT r, std::string& value, COLORREF bg) {
-    bool typed = plTakeBox(slot, value);
-    plField(slot, r, {}, bg);
-    return typed;
-}
-
 void plTypeInto(int slot, const std::string& text) {
     HWND control = g_f[slot].hwnd;
     DWORD from = 0, to = 0;

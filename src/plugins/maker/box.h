@@ -7,14 +7,13 @@
 
 #include "platform/platform.h"
 
-// Paints the text box and keeps it equal to `value`. If the user has typed, `value` is changed, plChanged() is called,
+// Keeps a box equal to `value`, also a hidden one. If the user has typed, `value` is changed, plChanged() is called,
 // and it returns true. If something else has changed `value`, such as a chip, the box is updated.
-bool plBox(int slot, RECT r, std::string& value, COLORREF bg = 0);
-
-// The two halves of plBox(). plField() paints the box. If g_ped.focusField or g_focusField is its slot, it scrolls
-// until the box is visible, then focuses it (the first also selects its text). plTakeBox() also works for hidden boxes.
-void plField(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0);
 bool plTakeBox(int slot, std::string& value);
+
+// Paints the box. If g_ped.focusField or g_focusField is its slot, it scrolls until the box is visible, then focuses it
+// (the first also selects its text).
+void plField(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0);
 
 // Called for each key. If the user's text box was scrolled out of view, scrolls back, focuses it and returns true.
 bool plFetchScrolledBox();

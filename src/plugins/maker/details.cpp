@@ -67,9 +67,9 @@ void iconGrid(PlPage& page) {
 
 void describe(PlPage& page) {
     page.label(L"Name");
-    plBox(FIELD_PLUGIN_NAME, page.row(40, 14), g_ped.name);
+    plField(FIELD_PLUGIN_NAME, page.row(40, 14));
     page.label(L"Description (shown in the plugin library)");
-    plBox(FIELD_PLUGIN_TEXT, page.row(84, 14), g_ped.descr);
+    plField(FIELD_PLUGIN_TEXT, page.row(84, 14));
     page.label(L"Picture");
     pictureRow(page);
     iconGrid(page);
@@ -132,8 +132,8 @@ void settingCard(RECT r, int index) {
         txt(W(setting.hint), line(60, 30), F[FONT_SMALL], C.textMuted);
         return;
     }
-    plBox(FIELD_SETTING_LABEL + index, line(24, 36), setting.label, C.panel);
-    plBox(FIELD_SETTING_HINT + index, line(64, 34), setting.hint, C.panel);
+    plField(FIELD_SETTING_LABEL + index, line(24, 36), {}, C.panel);
+    plField(FIELD_SETTING_HINT + index, line(64, 34), {}, C.panel);
     iconButton({r.right - px(50), r.top + px(24), r.right - px(14), r.top + px(60)}, Ic::Trash2,
                about(setting.key, [key = setting.key] { removeSetting(key); }), false, ink(RED), L"Remove setting", 18);
 }

@@ -1,6 +1,7 @@
 #include "plugins/maker/frame.h"
 
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/lifecycle.h"
@@ -12,7 +13,6 @@
 #include "plugins/program/editor/requests.h"
 #include "plugins/server/cards.h"
 #include "plugins/server/state.h"
-#include "servers/actions.h"
 #include "settings/settings.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -35,6 +35,7 @@ void openPluginMaker() {
     g_plFromGid = g_mo.target;
     g_plFromTab = g_plFrom == Mo::Settings ? g_settingsTab : g_mo.tab;
     openModal(Mo::PluginMaker);
+    g_mo.leave = [] { plAskDiscard(plBackTarget); };
     SetFocus(g_hwnd);
     plAskMine();
     if (g_ped.open) SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr); // it may have been closed before the check
@@ -165,17 +166,6 @@ void paintPlainTitle(RECT bar, int x) {
         button(buttonEndingAt(bar, mine.left - px(10), 140), L"Back", BtnKind::Subtle, leaveGuide, Ic::Reply);
 }
 
-// Remembers the text box that was used last, because a click on a chip inserts its text there.
-void rememberBox() {
-    HWND focus = GetFocus();
-    for (int slot = FIELD_PLUGIN_NAME; slot < FIELD_VARIABLE_NAME; slot++) {
-        bool takesChips = slot <= FIELD_OPERAND_LONG || slot == FIELD_TEST_TEXT || slot >= FIELD_CONDITION;
-        if (!takesChips || g_f[slot].hwnd != focus) continue;
-        g_ped.lastField = slot;
-        g_ped.lastFieldOf = g_ped.selPath;
-    }
-}
-
 } // namespace
 
 void paintPluginMaker(RECT r) {
@@ -184,7 +174,6 @@ void paintPluginMaker(RECT r) {
     hline(r.left + 1, r.right - 1, bar.bottom, C.alt);
     paintWindowButtons(bar);
     const int titleX = paintBack(bar, roomy || !g_ped.open) + px(12);
-    rememberBox();
     startAtTop();
 
     const RECT body{r.left + 1, r.top + px(TITLE_H + 1), r.right - 1, r.bottom - px(g_ped.open ? 2 : 6)};

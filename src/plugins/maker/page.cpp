@@ -1,6 +1,5 @@
 #include "plugins/maker/page.h"
 
-#include "plugins/maker/box.h"
 #include "ui/ui.h"
 
 static PlPage* g_page = nullptr;
@@ -53,8 +52,6 @@ void PlPage::pair(const std::wstring& name, COLORREF nameColour, const std::wstr
     plMonoText({r.left, r.top, parting - px(6), r.bottom}, name, nameColour);
     plMonoText({parting, r.top, r.right, r.bottom}, value, valueColour);
 }
-
-bool PlPage::box(int slot, std::string& value, float height) { return plBox(slot, row(height, 10), value); }
 
 // Scrolls without an animation, because letters that are typed meanwhile would miss the box.
 void PlPage::reveal(const RECT& r) {

@@ -23,7 +23,6 @@ public:
     void rule();                                                 // a line across the column
     // A name and its value, side by side.
     void pair(const std::wstring& name, COLORREF nameColour, const std::wstring& value, COLORREF valueColour);
-    bool box(int slot, std::string& value, float height = 36); // see plBox()
 
     bool shows(const RECT& r) const { return r.bottom >= area.top && r.top <= area.bottom; } // at least partly visible
     void reveal(const RECT& r); // scrolls so that all of it is visible in the next frame

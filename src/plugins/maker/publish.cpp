@@ -1,11 +1,11 @@
 // The Publish tab: what the plugin can do, publishing it in the library, and deleting it.
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/tabs.h"
 #include "plugins/server/cards.h"
-#include "servers/actions.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 

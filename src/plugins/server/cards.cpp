@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "messages/view/rows.h"
-#include "settings/pane.h"
+#include "modals/pane.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 

@@ -1,14 +1,13 @@
 // The form that adds a plugin, changes its settings or approves its update: what it can do, its settings, consent.
 #include "base/text.h"
-#include "modals/stack.h"
+#include "modals/follow.h"
+#include "modals/pane.h"
+#include "people/roles.h"
 #include "plugins/program/json/value.h"
 #include "plugins/server/cards.h"
 #include "plugins/server/views.h"
-#include "servers/order.h"
-#include "servers/permissions.h"
-#include "servers/roles.h"
-#include "settings/follow.h"
-#include "settings/pane.h"
+#include "store/order.h"
+#include "store/permissions.h"
 #include "store/records.h"
 
 #include <span>

@@ -1,11 +1,11 @@
 // The first view of the Plugins tab: limits and usage, and a card for each plugin that the server has.
 #include "base/text.h"
+#include "modals/actions.h"
+#include "modals/pane.h"
 #include "modals/stack.h"
 #include "plugins/plugins.h"
 #include "plugins/server/cards.h"
 #include "plugins/server/views.h"
-#include "servers/actions.h"
-#include "settings/pane.h"
 #include "store/prefs.h"
 
 // ---- limits and usage ----

@@ -1,8 +1,8 @@
 // The plugin library: the search, what it found, and above that the user's own plugins that are not published.
 #include "base/text.h"
+#include "modals/actions.h"
 #include "plugins/server/cards.h"
 #include "plugins/server/views.h"
-#include "servers/actions.h"
 #include "store/prefs.h"
 #include "store/records.h"
 

@@ -2,10 +2,10 @@
 #include "plugins/server/tab.h"
 
 #include "base/text.h"
-#include "modals/stack.h"
+#include "modals/actions.h"
+#include "modals/requests.h"
 #include "net/session.h"
 #include "plugins/server/views.h"
-#include "servers/actions.h"
 #include "ui/ink.h"
 
 const wchar_t* const PL_NEVER_NOTE =
@@ -42,9 +42,23 @@ void plShowView(PlView view) {
     plScrollToTop();
 }
 
+// What to tell the user if a lost connection prevents this request.
+static Wish pluginWish(const Pkt& p) {
+    const std::string iid = p.g("iid");
+    const auto plugin = std::ranges::find_if(g_plv.installed, [&](const Rec& r) { return rg(r, "iid") == iid; });
+    if (plugin == g_plv.installed.end()) return {};
+    Rec as{{"iid", iid}};
+    if (p.type == "pl_config") as["enabled"] = rg(*plugin, "enabled");
+    const wchar_t* change = p.type != "pl_config"   ? L" was removed"
+                            : p.g("enabled") == "1" ? L" was switched on"
+                                                    : L" was switched off";
+    return removalWish(isolated(W(rg(*plugin, "name"))) + change, Pkt("pl_server").s("gid", g_plv.gid), as);
+}
+
 bool plRequest(const Pkt& request) {
     if (!onlineOrToast()) return false;
     g_net.send(request);
+    if (request.type == "pl_uninstall" || !request.g("enabled").empty()) tellIfLost(pluginWish(request));
     return true;
 }
 

@@ -1,5 +1,5 @@
 // The Overview tab of a channel: its name and, depending on its kind, topic, slow mode, category and user limit.
-#include "modals/modal.h"
+#include "modals/pieces.h"
 #include "modals/stack.h"
 #include "settings/channel/tabs.h"
 #include "ui/ui.h"

@@ -1,9 +1,9 @@
 // The Permissions tab of a channel: who can see it, who can post in it, and what each role may do in this channel only.
-#include "servers/permissions.h"
+#include "store/permissions.h"
 
 #include "base/text.h"
 #include "modals/stack.h"
-#include "servers/roles.h"
+#include "people/roles.h"
 #include "settings/channel/tabs.h"
 #include "settings/server/tabs.h"
 #include "ui/ui.h"

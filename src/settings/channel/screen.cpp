@@ -1,13 +1,13 @@
 // The settings of a channel or category: the dialog, and the one draft that both of its tabs edit.
 #include "base/text.h"
+#include "modals/actions.h"
+#include "modals/follow.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/permissions.h"
 #include "settings/channel/tabs.h"
-#include "settings/follow.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
+#include "store/permissions.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 
@@ -160,15 +160,26 @@ void page(PageColumn& col) {
 
 } // namespace
 
-void paintChannelSettings(RECT r) {
+void openChannelSettings(long long cid) {
+    g_settingsMsg.clear();
+    openModal(Mo::ChannelSettings);
+    g_mo.target = cid;
+    fillChannelSettings();
+}
+
+bool settleChannelSettings() {
     // With unsaved edits the settings stay open, because I may get the right back soon.
     if (!mayManage(g_mo.target) && !draftDirty(DRAFT)) {
         const bool gone = !g_channels.count(g_mo.target);
         toast(gone ? L"This channel has been deleted" : L"You can't change this channel any more", L"", C.textMuted,
               Ic::Info, 4500);
-        return closeModal();
+        return false;
     }
     follow(channelOf(g_mo.target));
+    return true;
+}
+
+void paintChannelSettings(RECT r) {
     int navWidth = std::min<int>(px(200), (r.right - r.left) / 3);
     int x = r.left + navWidth + px(32), w = r.right - px(32) - x;
     navigation(r, navWidth, channelOf(g_mo.target));

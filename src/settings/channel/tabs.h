@@ -1,7 +1,7 @@
 // The two tabs of the channel settings. Both edit the draft in g_mo, and send nothing themselves.
 // Called by paintChannelSettings. UI thread, inside a frame.
 #pragma once
-#include "settings/pane.h"
+#include "modals/pane.h"
 #include "store/records.h"
 
 constexpr long long VIEW_CHANNEL = 0x1; // not in PERMS: set only for channels, by the owner and administrators

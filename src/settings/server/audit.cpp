@@ -1,10 +1,9 @@
 // The Audit log tab: who changed what, newest first. The service keeps the log and does the undoing.
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
-#include "servers/actions.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
-#include "settings/settings.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 

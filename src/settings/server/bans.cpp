@@ -1,9 +1,10 @@
 // The Bans tab: who is banned, why and for how long, and the appeals that wait for a decision.
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
-#include "servers/actions.h"
-#include "servers/person.h"
+#include "people/person.h"
 #include "settings/server/tabs.h"
+#include "store/caches.h"
 #include "store/clock.h"
 #include "ui/ink.h"
 #include "ui/ui.h"

@@ -1,12 +1,12 @@
 // The Invites tab: the links that let people in, to be copied or revoked.
 #include "base/text.h"
-#include "modals/modal.h"
+#include "modals/actions.h"
+#include "modals/invitelink.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/permissions.h"
 #include "settings/server/tabs.h"
 #include "store/clock.h"
+#include "store/permissions.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 

@@ -7,7 +7,6 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "settings/server/tabs.h"
-#include "settings/settings.h"
 #include "ui/ui.h"
 
 // ---- fetching ----

@@ -1,12 +1,12 @@
 // The editor of one role. It changes a draft in g_mo, which belongs to the role `roleLoaded`.
 #include "base/text.h"
+#include "modals/actions.h"
+#include "modals/follow.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/permissions.h"
-#include "servers/roles.h"
-#include "settings/follow.h"
+#include "people/roles.h"
 #include "settings/server/tabs.h"
+#include "store/permissions.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -27,17 +27,6 @@ struct Allowed {
 // ---- the draft ----
 
 Role g_seen; // the record to which the draft was last adapted
-
-void load(long long rid) {
-    const Role& role = g_seen = roleOf(rid);
-    g_mo.roleLoaded = rid;
-    g_mo.rolePerms = role.perms;
-    g_mo.roleColor = int(role.color);
-    g_mo.roleHoist = role.hoist;
-    g_mo.roleIcon = role.icon;
-    fillField(FIELD_ROLE_NAME, role.name);
-    fillField(FIELD_ROLE_TAG, role.tag);
-}
 
 bool edited() {
     if (!g_roles.count(g_mo.roleLoaded)) return false;
@@ -64,7 +53,7 @@ void save() {
     repaint();
 }
 
-void discard() { g_mo.roleLoaded = 0; } // the next frame loads the record
+void discard() { g_mo.roleLoaded = 0; } // before the next frame, settleRole() loads the record
 
 // ---- heading ----
 
@@ -251,6 +240,18 @@ void permissions(PageColumn& col, const Role& role, Allowed allowed) {
 
 COLORREF editedRoleColour() { return g_mo.roleColor ? fromRgb(g_mo.roleColor) : C.textDim; }
 
+void loadRole(long long rid) {
+    const Role& role = g_seen = roleOf(rid);
+    g_mo.roleLoaded = rid;
+    g_mo.rolePerms = role.perms;
+    g_mo.roleColor = int(role.color);
+    g_mo.roleHoist = role.hoist;
+    g_mo.roleIcon = role.icon;
+    fillField(FIELD_ROLE_NAME, role.name);
+    fillField(FIELD_ROLE_TAG, role.tag);
+    g_drafts.erase(ROLE_DRAFT); // registered again by the painter, if I may edit this role
+}
+
 void followRole() {
     if (!g_mo.roleLoaded) return;
     const Role& now = roleOf(g_mo.roleLoaded);
@@ -266,10 +267,6 @@ void followRole() {
 void roleEditor(PageColumn& col, long long rid) {
     const Role& role = roleOf(rid);
     Allowed allowed{mayEditRole(rid), guildOf(role.gid).boosted};
-    if (rid != g_mo.roleLoaded) {
-        load(rid);
-        g_drafts.erase(ROLE_DRAFT); // registered again below, if I may edit this role
-    }
     if (allowed.edit) draft(ROLE_DRAFT, edited, save, discard);
 
     heading(col, rid, allowed);

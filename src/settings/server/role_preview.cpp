@@ -1,7 +1,7 @@
 // Four messages that show how the edited role looks in chat, with and without its icon and its tag.
 #include "base/text.h"
 #include "modals/stack.h"
-#include "servers/roles.h"
+#include "people/roles.h"
 #include "settings/server/tabs.h"
 #include "ui/ink.h"
 #include "ui/ui.h"

@@ -1,19 +1,19 @@
 // The Roles tab: the list of roles, which of them is selected, and which ones I may change.
-#include "servers/roles.h"
+#include "people/roles.h"
 
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/requests.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/order.h"
-#include "servers/permissions.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
+#include "store/permissions.h"
 #include "store/records.h"
 #include "ui/drag.h"
 #include "ui/focus.h"
 #include "ui/ink.h"
+#include "ui/rowdrag.h"
 #include "ui/ui.h"
 
 // ---- helpers for all tabs ----
@@ -47,37 +47,6 @@ std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long lon
 
 void bindControlsToRole(long long rid, size_t first) {
     for (size_t i = first; i < g_ctx->hits.size(); i++) g_ctx->hits[i].click.thing += size_t(rid);
-}
-
-static std::wstring rightsText(long long bits) {
-    if (bits & Perm::Administrator) return L"Administrator";
-    constexpr int MOST = 3;
-    std::wstring names;
-    int count = 0;
-    for (const PermDef& perm : PERMS)
-        if (bits & perm.bit && ++count <= MOST) names += (names.empty() ? L"" : L", ") + std::wstring(perm.name);
-    return count > MOST ? names + L" and " + std::to_wstring(count - MOST) + L" more" : names;
-}
-
-// My permissions in the server if the role had the permissions `bits`.
-static long long rightsWith(long long gid, long long rid, long long bits) {
-    if (myRoleOwner(gid)) return Perm::All;
-    long long all = 0;
-    for (long long role : guildRoles(gid, true))
-        if (roleOf(role).def || std::ranges::count(memberOf(gid, g_me.id).roles, role))
-            all |= role == rid ? bits : roleOf(role).perms;
-    return all & Perm::Administrator ? (long long)Perm::All : all;
-}
-
-void confirmLosingRights(long long gid, long long rid, long long bits, std::function<void()> change) {
-    const long long lost = permsOf(gid, g_me.id) & ~rightsWith(gid, rid, bits);
-    if (!lost) return change();
-    confirmBox(L"Remove your own permissions?",
-               L"You would lose: " + rightsText(lost) + L". Only someone else can give them back to you.",
-               L"Remove them", true, false, [change] {
-                   closeModal();
-                   change();
-               });
 }
 
 // ---- the list ----
@@ -189,9 +158,17 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
 
 } // namespace
 
+void settleRole(long long gid) {
+    const long long awaited = -g_mo.roleSel, selected = settleSelection(rolesAsDropped(gid));
+    if (selected != g_mo.roleLoaded) loadRole(selected);
+    if (!selected || selected != awaited || !g_moStack.empty()) return; // not below a question
+    g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0;
+    tabInto(FIELD_ROLE_NAME); // so that the user can name a new role
+}
+
 void rolesTab(PageColumn& col, long long gid) {
-    std::vector<long long> roles = rolesAsDropped(gid);
-    const long long awaited = -g_mo.roleSel, selected = settleSelection(roles);
+    const std::vector<long long> roles = rolesAsDropped(gid);
+    const long long selected = g_mo.roleLoaded;
     const RECT& pane = paneRect();
     PageColumn list{col.x, col.y + int(lroundf(g_scroll[SCROLL_SETTINGS])), std::min(col.w / 3, px(250))};
     int divider = list.right() + px(14), left = list.right() + px(28);
@@ -204,9 +181,6 @@ void rolesTab(PageColumn& col, long long gid) {
     else if (!roles.empty()) pageHint(editor, L"This role has been deleted. Choose another one.", px(40));
     bindControlsToRole(selected, first);
     col.y = editor.y;
-    if (!selected || selected != awaited || g_fieldsHidden) return;
-    g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0;
-    tabInto(FIELD_ROLE_NAME); // so that the user can name a new role
 }
 
 void sendRoleOrder(long long gid, const std::vector<long long>& order) {

@@ -3,10 +3,10 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/server/tab.h"
-#include "servers/permissions.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
+#include "store/permissions.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -63,17 +63,32 @@ void selectTab(long long gid, int page) {
 
 } // namespace
 
-void paintServerSettings(RECT r) {
-    long long gid = g_mo.target;
-    if (!g_guilds.count(gid) || guildOf(gid).locked) return closeModal(); // it is gone, or I am banned
+void openServerSettings(long long gid, int tab) {
+    g_settingsMsg.clear();
+    openModal(Mo::ServerSettings);
+    g_mo.target = gid;
+    g_mo.tab = tab;
+    fillOverview(gid);
+    openServerList();
+}
+
+bool settleServerSettings() {
+    const long long gid = g_mo.target;
+    if (!g_guilds.count(gid) || guildOf(gid).locked) return false; // it is gone, or I am banned
+    if (g_mo.tab == SERVER_PAGE_AUDIT && !iMay(gid, Perm::ViewAudit)) selectTab(gid, SERVER_PAGE_OVERVIEW);
     followOverview(gid);
     followRole();
     followWelcome(gid);
+    if (g_mo.tab == SERVER_PAGE_ROLES) settleRole(gid);
+    followEdits();
+    return true;
+}
 
+void paintServerSettings(RECT r) {
+    long long gid = g_mo.target;
     std::vector<std::pair<const wchar_t*, Ic>> entries;
     for (const Tab& tab : TABS) entries.push_back({tab.label, tab.icon});
     if (!iMay(gid, Perm::ViewAudit)) entries.pop_back(); // the audit log is the last one
-    if (size_t(g_mo.tab) >= entries.size()) selectTab(gid, SERVER_PAGE_OVERVIEW);
     settingsNav(
         r, settingsNavWidth(r), entries, g_mo.tab, [gid](int page) { selectTab(gid, page); },
         W(guildOf(gid).name).c_str());

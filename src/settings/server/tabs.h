@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "settings/pane.h"
+#include "modals/pane.h"
 #include "store/records.h"
 #include "ui/dropdown.h"
 
@@ -42,20 +42,18 @@ std::wstring rightNeeded(long long right);  // a sentence
 void fillOverview(long long gid);    // fills name and description from the record
 void askDeleteServer(long long gid); // opens the question
 
-// Adapt the drafts to changed records, see follow.h. Called in each frame, because drafts stay when their tab closes.
+// Adapt the drafts to changed records, see follow.h. Called before each frame, also for tabs that are not open.
 void followOverview(long long gid);
 void followRole();
 void followWelcome(long long gid);
+void settleRole(long long gid); // decides which role the Roles tab shows, and loads it into the draft
+void loadRole(long long rid);   // 0: none, because the selected one was deleted
 
 // ---- rights and roles ----
 
 bool iMay(long long gid, long long bit);
 bool mayEditRole(long long rid);   // it is below my highest role, or the default role
 bool mayManageRole(long long rid); // the same without the default role. Such a role can also be moved and deleted
-
-// Calls `change`, which sets the role's permissions to `bits`, or takes the role from me (`bits` is 0). Asks first if I
-// would lose permissions by that.
-void confirmLosingRights(long long gid, long long rid, long long bits, std::function<void()> change);
 
 COLORREF roleDot(long long colour); // `colour`: of the record. Grey for a role without one
 std::wstring roleTitle(long long rid);

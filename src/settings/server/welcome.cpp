@@ -2,14 +2,14 @@
 #include <ctime>
 
 #include "base/text.h"
+#include "modals/actions.h"
+#include "modals/follow.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/order.h"
-#include "servers/permissions.h"
-#include "servers/roles.h"
-#include "settings/follow.h"
+#include "people/roles.h"
 #include "settings/server/tabs.h"
+#include "store/order.h"
+#include "store/permissions.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -199,8 +199,9 @@ void preview(PageColumn& col, long long gid) {
 } // namespace
 
 void followWelcome(long long gid) {
-    if (!g_mo.wlReady) return;
     const Guild& now = guildOf(gid);
+    if (!g_mo.wlReady && g_mo.tab == SERVER_PAGE_WELCOME) load(now);
+    if (!g_mo.wlReady) return;
     Guild was = std::exchange(g_seen, now);
     followValue(g_mo.wlJoinOn, was.jon, now.jon);
     followValue(g_mo.wlLeaveOn, was.lon, now.lon);
@@ -212,7 +213,6 @@ void followWelcome(long long gid) {
 }
 
 void welcomeTab(PageColumn& col, long long gid) {
-    if (!g_mo.wlReady) load(guildOf(gid));
     if (iMay(gid, Perm::ManageServer))
         draft(
             WELCOME_DRAFT, [gid] { return edited(gid); }, [gid] { save(gid); }, [] { g_mo.wlReady = false; });

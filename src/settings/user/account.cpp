@@ -1,13 +1,12 @@
 // The page "Account": name and e-mail address, signing out, and deleting the account.
 #include "settings/user/pages.h"
 
-#include "auth/screens.h"
 #include "base/text.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
-#include "servers/badges.h"
-#include "servers/cards.h"
-#include "servers/presence.h"
+#include "people/badges.h"
+#include "people/card.h"
+#include "people/presence.h"
 #include "settings/settings.h"
 #include "settings/signout.h"
 #include "store/account.h"

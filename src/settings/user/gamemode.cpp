@@ -1,7 +1,7 @@
 // The page "Game Mode": the switch, and what it changes.
 #include "settings/user/pages.h"
 
-#include "settings/gamemode.h"
+#include "people/gamemode.h"
 #include "ui/ui.h"
 
 namespace {

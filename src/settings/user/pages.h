@@ -22,6 +22,8 @@ void plusPage(PageColumn& col);
 void advancedPage(PageColumn& col);
 void aboutPage(PageColumn& col);
 
+void followProfile(); // before each frame of that page: begins its draft, or adapts it to my record
+
 void showPage(int page); // not if the current one has unsaved changes
 
 // Called when a page is left, and when the settings close.

@@ -3,8 +3,8 @@
 
 #include "base/text.h"
 #include "modals/ad.h"
-#include "servers/order.h"
 #include "store/clock.h"
+#include "store/order.h"
 #include "store/records.h"
 #include "ui/ui.h"
 

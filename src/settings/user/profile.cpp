@@ -3,15 +3,16 @@
 #include "settings/user/pages.h"
 
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/filedialog.h"
+#include "modals/follow.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/actions.h"
-#include "servers/badges.h"
-#include "servers/cards.h"
-#include "servers/person.h"
-#include "servers/presence.h"
-#include "settings/follow.h"
+#include "people/badges.h"
+#include "people/card.h"
+#include "people/person.h"
+#include "people/presence.h"
+#include "settings/settings.h"
 #include "store/caches.h"
 #include "store/records.h"
 #include "ui/ink.h"
@@ -235,12 +236,15 @@ void leaveProfilePage(ModalState& settings) {
     g_drafts.erase(DRAFT);
 }
 
-void profilePage(PageColumn& col) {
+void followProfile() {
     if (g_mo.savedBannerColor == NOT_EDITING) {
         fill(g_mo);
         askForMine();
     }
     follow(g_mo);
+}
+
+void profilePage(PageColumn& col) {
     draft(DRAFT, dirty, connected() ? save : nullptr, discard);
 
     // In a small window the two columns need the margin, too. The preview doesn't scroll, and stays below an error.

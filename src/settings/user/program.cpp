@@ -2,10 +2,10 @@
 #include "settings/user/pages.h"
 
 #include "base/text.h"
+#include "messages/view/strip.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
-#include "servers/notices.h"
 #include "store/account.h"
 #include "ui/ui.h"
 

@@ -1,9 +1,9 @@
 #include "settings/user/rows.h"
 
 #include "base/text.h"
+#include "people/badges.h"
 #include "platform/reading.h"
-#include "servers/badges.h"
-#include "servers/order.h"
+#include "store/order.h"
 #include "store/people.h"
 #include "store/records.h"
 #include "ui/ink.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "settings/pane.h"
+#include "modals/pane.h"
 #include "store/prefs.h"
 #include "ui/action.h"
 #include "ui/dropdown.h"

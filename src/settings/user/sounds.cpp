@@ -8,7 +8,6 @@
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/customsounds.h"
-#include "voice/ring.h"
 
 namespace {
 

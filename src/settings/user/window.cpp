@@ -48,10 +48,24 @@ void forgetSecrets() {
     g_revealPrivate = false;
 }
 
+// The settings close, or show another page: also drops unsaved changes and passwords.
+void leavePage(ModalState& settings) {
+    settingsCovered();
+    forgetSecrets();
+    leaveAccountPage();
+    leaveProfilePage(settings);
+}
+
 } // namespace
 
+void settleUserSettings() {
+    g_mo.covered = settingsCovered;
+    g_mo.gone = leavePage;
+    if (g_settingsTab == PAGE_PROFILE) followProfile();
+    followEdits();
+}
+
 void paintUserSettings(RECT r) {
-    g_settingsTab = std::clamp<int>(g_settingsTab, 0, std::size(PAGES) - 1);
     std::vector<std::pair<const wchar_t*, Ic>> entries;
     for (const Page& page : PAGES) entries.emplace_back(page.name, page.icon);
     settingsNav(r, settingsNavWidth(r), entries, g_settingsTab, showPage, (L"@" + W(g_me.name)).c_str(), L"Settings");
@@ -70,16 +84,9 @@ void settingsCovered() {
     stopMicrophoneTest();
 }
 
-void settingsGone(ModalState& settings) {
-    settingsCovered();
-    forgetSecrets();
-    leaveAccountPage();
-    leaveProfilePage(settings);
-}
-
 void showPage(int page) {
     if (page == g_settingsTab || draftsBlock()) return;
-    settingsGone(g_mo); // leaving a page ends the same things
+    leavePage(g_mo);
     g_mo.loading = false;
     g_settingsTab = page;
     turnPage();

@@ -21,10 +21,11 @@ struct MakerBox : testing::Test {
         plScrollToTop(SCROLL_PANEL);
     }
     void frame() {
+        plTakeBox(SLOT, value);
         stage.frame([this] {
             PlPage page({0, 0, 400, 300}, SCROLL_PANEL);
             page.y += above;
-            page.box(SLOT, value);
+            plField(SLOT, page.row(36, 10));
         });
         giveFocus();
     }

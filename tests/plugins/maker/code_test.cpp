@@ -2,6 +2,7 @@
 #include "plugins/maker/maker.h"
 
 #include "base/text.h"
+#include "messages/call/ring.h"
 #include "modals/stack.h"
 #include "platform/edit_internal.h"
 #include "plugins/canvas/codebox.h"
@@ -13,7 +14,6 @@
 #include "plugins/plugins.h"
 #include "plugins/program/editor/changes.h"
 #include "store/prefs.h"
-#include "voice/ring.h"
 
 namespace {
 

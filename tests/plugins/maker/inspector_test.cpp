@@ -1,4 +1,5 @@
 // The Edit panel: the forms of the blocks, conditions, the setting picker and the fill-ins.
+#include "messages/call/ring.h"
 #include "plugins/canvas/history.h"
 #include "plugins/canvas/sentences.h"
 #include "plugins/maker/kinds.h"
@@ -9,7 +10,6 @@
 #include "plugins/program/editor/settings.h"
 #include "plugins/program/model/numbers.h"
 #include "plugins/program/text/language.h"
-#include "voice/ring.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #pragma once
 #include "app/main_window.h"
 #include "base/text.h"
-#include "servers/actions.h"
-#include "servers/permissions.h"
+#include "modals/actions.h"
 #include "settings/settings.h"
+#include "store/permissions.h"
 #include "ui/drag.h"
 
 struct Harbour : MainWindow {

@@ -1,5 +1,5 @@
 // The Roles tab: selection, rank, order, and which role's values Save sends.
-#include "servers/roles.h"
+#include "people/roles.h"
 
 #include "settings/server/harbour.h"
 #include "ui/drag.h"

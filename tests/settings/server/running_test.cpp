@@ -1,6 +1,6 @@
 // Two users with a whole service: one changes a server in its settings, and the other one sees the result.
 #include "driver/person.h"
-#include "servers/permissions.h"
+#include "store/permissions.h"
 
 namespace {
 

@@ -137,7 +137,6 @@ void paintFillIns(PlPage& page) {
 } // namespace
 
 void plPaintInspector(RECT r) {
-    plTakeTyping();
     PlPage page(r, SCROLL_PANEL);
     const PlNode* block = plAt(g_ped.selPath);
     if (!block) return paintNothing(page);

@@ -109,15 +109,27 @@ static void correct(PlNode& block) {
     exchangeWithBoxes(block);
 }
 
-void plTakeTyping() {
+static void takeTyping() {
     PlNode* block = plAt(g_ped.selPath);
     if (!block || g_ped.selElse) return;
     exchangeWithBoxes(*block);
     correct(*block);
 }
 
+// Remembers the text box that was used last, because a click on a chip inserts its text there.
+static void rememberBox() {
+    HWND focus = GetFocus();
+    for (int slot = FIELD_PLUGIN_NAME; slot < FIELD_VARIABLE_NAME; slot++) {
+        bool takesChips = slot <= FIELD_OPERAND_LONG || slot == FIELD_TEST_TEXT || slot >= FIELD_CONDITION;
+        if (!takesChips || g_f[slot].hwnd != focus) continue;
+        g_ped.lastField = slot;
+        g_ped.lastFieldOf = g_ped.selPath;
+    }
+}
+
 void plTakeBoxes() {
     if (!g_ped.open) return;
+    rememberBox();
     plTakeBox(FIELD_PLUGIN_NAME, g_ped.name);
     plTakeBox(FIELD_PLUGIN_TEXT, g_ped.descr);
     if (g_ped.codeMode) return; // the other boxes belong to the blocks
@@ -125,7 +137,7 @@ void plTakeBoxes() {
         plTakeBox(FIELD_SETTING_LABEL + i, g_ped.settings[size_t(i)].label);
         plTakeBox(FIELD_SETTING_HINT + i, g_ped.settings[size_t(i)].hint);
     }
-    plTakeTyping();
+    takeTyping();
 }
 
 void plLeaveBoxes() {
@@ -157,9 +169,9 @@ PlTyped plTypeIntoLastBox(const std::string& fillIn) {
     const bool usedHere = g_ped.lastFieldOf == g_ped.selPath; // all blocks use the same boxes
     if (!usedHere || !std::ranges::count(boxesOfSelection(), g_ped.lastField)) return PlTyped::NoBox;
     if (isPlainBox(*plAt(g_ped.selPath), g_ped.lastField)) return PlTyped::PlainBox;
-    plTakeTyping(); // the box may still show an older text
+    takeTyping(); // the box may still show an older text
     plTypeInto(g_ped.lastField, fillIn);
-    plTakeTyping(); // stores the new one
+    takeTyping(); // stores the new one
     return PlTyped::Done;
 }
 

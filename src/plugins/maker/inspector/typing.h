@@ -1,13 +1,12 @@
 // Moves text from the text boxes into the selected block: what the user types, and what a click on a chip inserts.
-// Called by the inspector, each frame, the chips of the Variables panel, and Tab. UI thread only.
+// Called by settleDialog, the chips of the Variables panel, and Tab. UI thread only.
 // Operands that depend on others are updated here, so that the rows only have to read.
 #pragma once
 #include "plugins/program/model/document.h"
 
-void plTakeTyping(); // also updates each box whose operand was changed by something else
-
-// The same for all boxes, also those of the details. Call it before an action on the plugin: otherwise boxes are only
-// read when they are painted, and the last letters may be missing. plLeaveBoxes() of plugins.h also removes the focus.
+// Reads all boxes, also those of the details, and updates each box whose text was changed by something else. Called
+// before each frame. Call it before an action on the plugin, too: otherwise the last letters may be missing.
+// plLeaveBoxes() of plugins.h also removes the focus.
 void plTakeBoxes();
 
 // Inserts a fill-in into the text box that was used last, if that was for the selected block. It may be out of view.

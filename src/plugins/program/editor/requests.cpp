@@ -1,6 +1,7 @@
 #include "plugins/program/editor/requests.h"
 
 #include "base/text.h"
+#include "modals/actions.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/canvas/codebox.h"
@@ -10,7 +11,6 @@
 #include "plugins/maker/page.h"
 #include "plugins/plugins.h"
 #include "plugins/server/state.h"
-#include "servers/actions.h"
 #include "ui/ui.h"
 
 int g_plSaveInDoubt = -1;

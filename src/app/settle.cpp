@@ -1,0 +1,62 @@
+// What must hold after every event, as one ordered list. So neither those who change a record nor painters have to see
+// to it. Each rule looks at how things are now, not at what has happened.
+#include "app/shell.h"
+#include "messages/call/streamview.h"
+#include "messages/composer/drafts.h"
+#include "messages/composer/outbox.h"
+#include "messages/view/sight.h"
+#include "messages/view/strip.h"
+#include "messages/view/voiceplayer.h"
+#include "modals/invitelink.h"
+#include "modals/requests.h"
+#include "modals/stack.h"
+#include "plugins/maker/inspector/typing.h"
+#include "settings/settings.h"
+#include "store/records.h"
+#include "store/screen.h"
+#include "ui/ui.h"
+
+bool settleDialog() {
+    switch (g_mo.kind) {
+    case Mo::CreateChannel:
+    case Mo::Moderation: return g_guilds.count(g_mo.target);
+    case Mo::Settings: settleUserSettings(); return true;
+    case Mo::ServerSettings: return settleServerSettings();
+    case Mo::ChannelSettings: return settleChannelSettings();
+    case Mo::PluginMaker: plTakeBoxes(); return true;
+    default: return true;
+    }
+}
+
+// The dialog on hold below a question is visible, too.
+static void settleDialogs() {
+    if (!g_moStack.empty()) {
+        std::swap(g_mo, g_moStack.back());
+        const bool stays = settleDialog();
+        std::swap(g_mo, g_moStack.back());
+        if (!stays) closeHeld();
+    }
+    if (!settleDialog()) closeModal();
+}
+
+// What the user sees. Only before a frame: after a packet, records that belong to it may still be missing, and while
+// the window is hidden nobody would read the notices and questions.
+static void settleScreen() {
+    const unsigned dialog = g_mo.id;
+    settleDialogs(); // first, because questions wait until no dialog is open
+    if (g_scr == Scr::Main) {
+        leaveEndedShare();
+        warnOfMaintenance();
+        decodeAwaited();
+        if (g_mo.kind == Mo::None && !g_crop.open) offerStranded();
+        if (std::exchange(g_inviteDue, false)) tryPendingInvite(); // it waits for such a question
+    }
+    if (g_mo.id != dialog) keyTargetChanged(false);
+}
+
+void settle(bool frameFollows) {
+    if (settleRequests()) repaint(); // first, because the others ask which changes are still pending
+    reviewLive();
+    workOutbox();
+    frameFollows ? settleScreen() : reviewSight(); // nothing new is in sight until the frame has shown it
+}

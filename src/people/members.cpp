@@ -1,0 +1,312 @@
+#include "people/members.h"
+
+#include <climits>
+#include <span>
+
+#include "base/text.h"
+#include "messages/call/tiles.h"
+#include "messages/navigation.h"
+#include "messages/view/chat.h"
+#include "people/card.h"
+#include "people/menu.h"
+#include "people/presence.h"
+#include "people/roles.h"
+#include "platform/reading.h"
+#include "store/order.h"
+#include "store/people.h"
+#include "store/records.h"
+#include "ui/ink.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+namespace {
+
+const int ROW = 48;
+
+struct Group {
+    std::wstring heading;
+    std::span<const PeopleInOrder::Entry> members;
+    bool offline = false;
+    long long role = 0;
+};
+
+// The members of a server, sorted by group and then by name.
+class Members {
+public:
+    explicit Members(long long gid)
+        : gid(gid), list([this] { return makeGroups(); }, [this](long long uid) { return keyOf(uid); }) {}
+
+    const std::vector<Group>& inGroups() {
+        const auto& people = list.now();
+        const auto before = std::exchange(version, list.version());
+        if (before == version) return groups; // nothing has changed
+        auto from = people.begin();
+        for (size_t i = 0; i < groups.size(); i++) {
+            const auto to = std::lower_bound(from, people.end(), PeopleInOrder::Entry(leading(i + 1), LLONG_MIN));
+            groups[i].members = {from, to};
+            from = to;
+        }
+        return groups;
+    }
+
+    int indexOf(long long uid) { // in all groups together; -1: not a member
+        const std::string key = keyOf(uid);
+        const auto& people = list.now();
+        const auto found = std::ranges::lower_bound(people, PeopleInOrder::Entry(key, uid));
+        return key.empty() ? -1 : int(found - people.begin());
+    }
+
+private:
+    std::vector<long long> makeGroups() {
+        groups.clear();
+        byRole.clear();
+        for (long long rid : guildRoles(gid, false)) { // without the role that everybody has
+            if (!roleOf(rid).hoist) continue;
+            byRole[rid] = groups.size();
+            groups.push_back({W(roleOf(rid).name), {}, false, rid});
+        }
+        groups.push_back({L"Online"});
+        groups.push_back({L"Offline", {}, true});
+        std::vector<long long> ids;
+        for (const auto& [uid, member] : membersOf(gid)) ids.push_back(uid);
+        return ids;
+    }
+
+    size_t groupOf(long long uid, const Member& member) const {
+        const std::string status = ustatus(uid);
+        if (status == "offline" || status == "invisible") return groups.size() - 1;
+        size_t group = groups.size() - 2;
+        long long best = -1;
+        for (long long rid : member.roles) {
+            auto hoisted = byRole.find(rid);
+            if (hoisted == byRole.end() || roleOf(rid).pos <= best) continue;
+            best = roleOf(rid).pos;
+            group = hoisted->second;
+        }
+        return group;
+    }
+
+    // Begins the sort keys of a group's members, so that each group is one range of `list`.
+    static std::string leading(size_t group) { return {char(group >> 8), char(group & 0xFF)}; }
+
+    std::string keyOf(long long uid) const {
+        const auto& members = membersOf(gid);
+        const auto member = members.find(uid);
+        return member == members.end() ? "" : leading(groupOf(uid, member->second)) + qv::sortKey(wname(uid));
+    }
+
+    long long gid;
+    std::vector<Group> groups;
+    std::map<long long, size_t> byRole;
+    PeopleInOrder list;
+    unsigned version = 0;
+};
+
+Members& listOf(long long gid) {
+    constexpr size_t KEPT = 4; // number of servers
+    static std::map<long long, Members> all;
+    static std::string myName;
+    if (std::exchange(myName, g_me.display) != g_me.display) personChanged(g_me.id); // nobody reports changes of g_me
+    if (all.size() == KEPT && !all.count(gid)) all.clear();
+    return all.try_emplace(gid, gid).first->second;
+}
+
+void showProfile(long long uid, long long gid, RECT row) { openProfileCard(uid, gid, toScreen(row)); }
+
+void personHit(RECT row, long long uid, long long gid) {
+    hit(
+        row, [=](const RECT& r) { showProfile(uid, gid, r); }, [=] { memberMenu(gid, uid); });
+}
+
+void hidePeople() { g_showMembers = false; }
+
+void paintHeader(int x, int y, int w, int online) {
+    txt(L"People", {x + px(4), y, x + w, y + px(28)}, F[FONT_HEADING], C.text);
+    RECT zone{x, y - px(6), x + w, y + px(34)};
+    if (hovT(zone) > 0.01f || (g_ctx->mouseDown && hovered(zone))) // the button takes the place of the number
+        iconButton({x + w - px(30), y, x + w - px(2), y + px(28)}, Ic::X, hidePeople, false, 0, L"Hide people", 15);
+    else
+        txt(std::to_wstring(online) + L" online", {x, y, x + w - px(4), y + px(28)}, F[FONT_CAPTION], C.textMuted,
+            TEXT_RIGHT);
+}
+
+// ---- voice rooms ----
+
+void voicePerson(RECT row, long long uid, long long gid) {
+    float over = hovT(row);
+    if (over > 0.01f) fillR(row, 8 * g_dpi, C.hover, BYTE(over * 255));
+    bool shares = uid == g_me.id ? g_streaming : voiceOf(uid).stream;
+    voiceAvatar(row.left + px(4), row.top + px(3), px(22), uid, mix(C.raised, C.hover, over));
+    txt(wname(uid), {row.left + px(34), row.top, row.right - (shares ? px(48) : px(6)), row.bottom}, F[FONT_LABEL],
+        C.text);
+    if (shares) badge(row.right - px(42), row.top + px(6), L"LIVE", RED);
+    personHit(row, uid, gid);
+}
+
+int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vector<long long>& people) {
+    RECT card{x, y, x + w, y + px(40) + int(people.size()) * px(30)};
+    fillR(card, 14 * g_dpi, C.raised);
+    strokeR(card, 14 * g_dpi, C.border);
+    txt(L"In " + isolated(W(channelOf(cid).name)), {x + px(12), y + px(8), card.right - px(12), y + px(28)},
+        F[FONT_LABEL], ink(GREEN));
+    hit({x, y, x + w, y + px(30)}, [cid] { selectChannel(cid); });
+    int ry = y + px(34);
+    for (long long uid : people) {
+        voicePerson({x + px(8), ry, x + w - px(8), ry + px(28)}, uid, gid);
+        ry += px(30);
+    }
+    return card.bottom + px(10); // where the next part begins
+}
+
+// ---- members ----
+
+const int MARK = 18, LOW_MARK = 16; // role icons and tags, beside the name and below it
+
+int roleMark(int x, int y, int size, int room, long long uid, long long gid) { // returns its width
+    int w = drawRoleIcon(gid, uid, x, y + px(1), px(size), room);
+    if (w) tipNow({x, y, x + w, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
+    return w;
+}
+
+struct NameLine {
+    long long uid, gid;
+    bool offline, crown;
+    int nameW, markW; // widths of the name and of the role's mark beside it
+
+    NameLine(long long uid, long long gid, bool offline)
+        : uid(uid), gid(gid), offline(offline), crown(guildOf(gid).owner == uid && guildOf(gid).crown),
+          nameW(textSize(F[FONT_LABEL], wname(uid))), markW(offline ? 0 : roleMarkWidth(gid, uid, px(MARK))) {}
+
+    int room(int width) const { return width - px(6) - (crown ? px(16) : 0); }
+    int nameIn(int width) const { return nameWidthBeside(markW, px(MARK), nameW, room(width)); }
+    bool fits(int width) const { return markW <= room(width) - nameIn(width); } // the whole mark
+    bool hasTag() const { return markW && !roleOf(iconRoleOf(gid, uid)).tag.empty(); }
+
+    void paint(int x, int y, int width) const {
+        const int shown = nameIn(width);
+        COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
+        if (offline) colour = mix(colour, C.nav, 0.35f);
+        txt(wname(uid), {x, y, x + shown + px(2), y + px(20)}, F[FONT_LABEL], colour);
+        x += shown + px(6);
+        if (markW) x += roleMark(x, y, MARK, room(width) - shown, uid, gid);
+        if (!crown) return;
+        icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, ink(GOLD));
+        tip({x, y, x + px(16), y + px(20)}, L"Server owner");
+    }
+};
+
+void memberRow(RECT row, long long uid, long long gid, bool offline) {
+    float over = hovT(row);
+    if (over > 0.01f) fillR(row, 9 * g_dpi, C.raised, BYTE(over * 255));
+    personHit(row, uid, gid);
+    const VoiceState& voice = voiceOf(uid);
+    avatar(row.left + px(4), row.top + px(4), px(36), uid, wname(uid), offline ? "" : ustatus(uid),
+           mix(C.nav, C.raised, over), voice.cid && g_audio.speaking(uid));
+
+    const std::string& custom = userOf(uid).custom;
+    const bool status = !offline && !custom.empty();
+    int x = row.left + px(50), whole = row.right - px(8) - x, beside = whole - (voice.stream ? px(42) : 0);
+    int nameW = beside, statusW = beside, top = row.top + px(status ? 4 : 11), live = row.top + px(13);
+    NameLine name(uid, gid, offline);
+    bool low = false;
+    // If they don't all fit, "LIVE" moves down to the custom status, or else the mark moves below the name. Without a
+    // status that line is free: then a tag moves there before it shortens the name.
+    if (status && !name.fits(beside) && name.fits(whole)) {
+        nameW = whole;
+        top = row.top + px(3);
+        live = row.top + px(26);
+    } else if (!name.fits(beside) || (!status && name.hasTag() && name.nameIn(beside) < name.nameW)) {
+        low = true;
+        name.markW = 0;
+        statusW = whole;
+        top = live = row.top + px(4);
+    }
+    name.paint(x, top, nameW);
+    if (voice.stream) badge(row.right - px(44), live, L"LIVE", RED);
+    const int markW = low ? roleMark(x, row.top + px(24), LOW_MARK, whole, uid, gid) : 0;
+    if (status && statusW - markW >= px(40))
+        txt(W(custom), {x + markW, row.top + px(24), x + statusW, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
+}
+
+void groupHeading(int x, int y, int right, const Group& group) {
+    const Role& role = roleOf(group.role);
+    if (role.icon > 0 && role.icon < ROLE_ICON_COUNT) {
+        icon(ROLE_ICONS[role.icon], float(x), y + g_dpi, 16 * g_dpi,
+             role.color ? ink(fromRgb(int(role.color))) : C.textMuted);
+        x += px(22);
+    }
+    txt(group.heading, {x, y, right, y + px(20)}, F[FONT_LABEL], C.textMuted);
+}
+
+} // namespace
+
+size_t onlineMembers(long long gid) {
+    size_t count = 0;
+    for (const Group& group : listOf(gid).inGroups())
+        if (!group.offline) count += group.members.size();
+    return count;
+}
+
+void paintMembers(RECT panel, long long gid) {
+    Members& list = listOf(gid);
+    const auto& groups = list.inGroups();
+    const int pitch = px(ROW);
+    int height = px(64);
+    std::vector<std::pair<long long, std::vector<long long>>> rooms;
+    for (long long cid : orderedChannels(gid)) {
+        if (channelOf(cid).kind != CH_VOICE) continue;
+        auto people = roomMembers(cid);
+        if (people.empty()) continue;
+        height += px(44) + px(10) + int(people.size()) * px(30);
+        rooms.push_back({cid, std::move(people)});
+    }
+    for (const Group& group : groups)
+        if (!group.members.empty()) height += px(40) + int(group.members.size()) * px(ROW);
+
+    fillRect(panel, C.nav);
+    fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
+    const auto find = [&](long long id) -> ListRow { // returns the place of a member, or of the voice room -id
+        int y = px(16) + px(40), index = id > 0 ? list.indexOf(id) : -1;
+        for (const auto& [cid, people] : rooms) {
+            const int top = std::exchange(y, y + px(40) + int(people.size()) * px(30) + px(10));
+            if (id == -cid) return {id, top, y - top};
+        }
+        for (const Group& group : groups) {
+            if (group.members.empty()) continue;
+            const int count = int(group.members.size());
+            if (index >= 0 && index < count) return {id, y + px(26) + index * pitch, pitch};
+            index -= count;
+            y += px(26) + count * pitch + px(14);
+        }
+        return {};
+    };
+    keepRows(SCROLL_MEMBERS, gid, panel.bottom - panel.top, find);
+    scrollArea(panel, SCROLL_MEMBERS, height - (panel.bottom - panel.top));
+    Clip clip(panel);
+    size_t regions = g_ctx->hits.size();
+    int x = panel.left + px(12), w = panel.right - panel.left - px(24);
+    const int top = panel.top - int(lroundf(g_scroll[SCROLL_MEMBERS]));
+    paintHeader(x, top + px(16), w, int(onlineMembers(gid)));
+    int y = top + px(16) + px(40);
+    std::vector<ListRow> seen;
+    for (auto& [cid, people] : rooms) {
+        seen.push_back({-cid, y - top, px(50) + int(people.size()) * px(30)});
+        y = voiceRoom(x, y, w, cid, gid, people);
+    }
+    for (const Group& group : groups) {
+        if (group.members.empty()) continue;
+        groupHeading(x + px(8), y, x + w, group);
+        y += px(26);
+        const int count = int(group.members.size()), first = std::clamp((int(panel.top) - y) / pitch - 1, 0, count);
+        for (int i = first; i < count && y + i * pitch < panel.bottom; i++) {
+            RECT row{x, y + i * pitch, x + w, y + i * pitch + pitch - px(4)};
+            seen.push_back({group.members[size_t(i)].second, int(row.top) - top, pitch});
+            if (row.bottom > panel.top) memberRow(row, group.members[size_t(i)].second, gid, group.offline);
+        }
+        y += count * pitch + px(14);
+    }
+    noteVisibleRows(SCROLL_MEMBERS, std::move(seen));
+    clipHits(regions, panel);
+}
