@@ -32,17 +32,16 @@ static std::vector<PangoLogAttr> attrsOf(const std::string& bytes, size_t count)
     return attrs;
 }
 
-static void readParagraph(const wchar_t* text, size_t count, bool code, qv::Sign* out) {
+static void readParagraph(const wchar_t* text, size_t count, PangoDirection direction, qv::Sign* out) {
     std::wstring whole(text, count);
-    const std::string bytes = bytesOf(whole);
-    PangoDirection direction = code ? PANGO_DIRECTION_LTR : PANGO_DIRECTION_WEAK_LTR; // WEAK: the text decides
-    guint8* levels = pango_log2vis_get_embedding_levels(bytes.data(), int(bytes.size()), &direction);
+    const std::string bytes = bytesOf(whole), line = bytes + '\n'; // the line feed gets the level of the paragraph
+    guint8* levels = pango_log2vis_get_embedding_levels(line.data(), int(line.size()), &direction);
     const std::vector<PangoLogAttr> attrs = attrsOf(bytes, count);
     bool goesOn = false; // the letter before is joined to the next one
     for (size_t i = 0; i <= count; i++) {
         const FriBidiJoiningType joins = i < count ? fribidi_get_joining_type(FriBidiChar(whole[i])) : 0;
         out[i] = {.level = i < count ? levels[i] : uint8_t(0),
-                  .leftward = direction == PANGO_DIRECTION_RTL,
+                  .leftward = levels[count] % 2 != 0,
                   .letter = attrs[i].is_cursor_position != 0,
                   .breaks = attrs[i].is_line_break != 0,
                   .joined = goesOn && FRIBIDI_JOINS_RIGHT(joins)};
@@ -51,11 +50,13 @@ static void readParagraph(const wchar_t* text, size_t count, bool code, qv::Sign
     g_free(levels);
 }
 
-std::vector<qv::Sign> qv::signsOf(const std::wstring& text, bool code) {
+std::vector<qv::Sign> qv::signsOf(const std::wstring& text, bool code, bool together) {
     std::vector<Sign> all(text.size() + 1);
+    PangoDirection direction = code ? PANGO_DIRECTION_LTR : PANGO_DIRECTION_WEAK_LTR; // WEAK: the text decides
     for (size_t from = 0; from <= text.size();) {
         const size_t end = std::min(text.find(L'\n', from), text.size());
-        readParagraph(text.data() + from, end - from, code, all.data() + from);
+        readParagraph(text.data() + from, end - from, direction, all.data() + from);
+        if (together) direction = all[from].leftward ? PANGO_DIRECTION_WEAK_RTL : PANGO_DIRECTION_WEAK_LTR;
         from = end + 1;
     }
     return all;
@@ -104,6 +105,29 @@ std::pair<size_t, size_t> qv::wordAround(const std::wstring& paragraph, size_t a
     if (place == last || !word(from).begins) return {size_t(place), size_t(to)}; // between words: one sign
     while (to < last && !word(to).ends) to = step(to, 1);
     return {size_t(from), size_t(to)};
+}
+
+// Accents, the vowel signs of Hebrew and Arabic, and the line that makes Arabic words longer.
+static bool isLeftOut(wchar_t c) {
+    const auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
+    return in(0x300, 0x36F) || (in(0x591, 0x5C7) && c != 0x5BE) || in(0x64B, 0x65F) || c == 0x670 || c == 0x640;
+}
+
+std::wstring qv::searched(std::wstring text) {
+    // Letters that people type for another one, each followed by that one. The last four pairs are Arabic and Persian.
+    static const std::wstring_view PAIRS =
+        L"\u0131i\u0111d\u0142l\u00F8oςσ\u0649\u064A\u06CC\u064A\u06A9\u0643\u0629\u0647";
+    std::wstring letters;
+    // Puts accents behind their letters, and replaces the wide letters of Japanese keyboards.
+    char* apart = g_utf8_normalize(bytesOf(text).c_str(), -1, G_NORMALIZE_NFKD);
+    for (const wchar_t c : qv::wide(apart)) {
+        if (isLeftOut(c)) continue;
+        letters += wchar_t(towlower(wint_t(c)));
+        for (size_t i = 0; i < PAIRS.size(); i += 2)
+            if (letters.back() == PAIRS[i]) letters.back() = PAIRS[i + 1];
+    }
+    g_free(apart);
+    return letters;
 }
 
 std::string qv::sortKey(std::wstring name) {
