@@ -1,4 +1,5 @@
 // The messages that follow from events of the desktop: keys, characters, the mouse and dropped files.
+#include "driver/driver.h"
 #include "method.h"
 #include "platform/edit_code.h"
 #include "platform/touch.h"
@@ -707,6 +708,30 @@ TEST_F(KeyToTalk, StillWorksInShortcuts) {
     settle();
     EXPECT_GE(GetAsyncKeyState('A'), 0);
     EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), MAKELPARAM(0, 1));
+}
+
+// If another program gets the release of a button, SDL believes that it is still down, and doesn't report the next
+// press.
+TEST_F(KeyToTalk, AMouseButtonTalksAgainAtTheFirstPressInThisProgram) {
+    const auto talks = [] { return GetAsyncKeyState(VK_XBUTTON1) < 0; };
+    Window visible;
+    Driver hand(getpid());
+    hand.move(20, 20);
+    ASSERT_TRUE(runUntil([&] { return hand.hasKeyboard(); }));
+    settle();
+    hand.hold(Driver::side, true);
+    ASSERT_TRUE(runUntil(talks));
+    qv_keyboardMoved(false);
+    qv_keyboardMoved(true);
+    EXPECT_FALSE(talks()) << "it may have been released meanwhile";
+    tellButton(true, 0, Driver::side);
+    qv_keyboardMoved(true); // some desktops give the window the keyboard only now
+    EXPECT_TRUE(talks());
+    tellReleaseElsewhere(Driver::side);
+    EXPECT_FALSE(talks()) << "the microphone would stay open";
+    hand.hold(Driver::side, false);
+    settle();
+    EXPECT_FALSE(talks());
 }
 
 TEST_F(MethodFields, LetThePushToTalkKeyPassTheMethod) {
