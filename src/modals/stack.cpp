@@ -3,7 +3,6 @@
 #include "modals/backdrop.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
-#include "modals/unanswered.h"
 #include "plugins/plugins.h"
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
@@ -49,7 +48,6 @@ int firstField(Mo kind) {
 void begin(Mo kind) {
     static unsigned lastId = 0;
     const bool awaited = qv_byUser() || (!request().type.empty() && userStillWaits());
-    forgetOutcome();
     g_mo = {};
     g_mo.kind = kind;
     g_mo.id = ++lastId;
