@@ -8,8 +8,11 @@
 #include "base/diskwork.h"
 #include "base/secret.h"
 #include "messages/composer/attached.h"
+#include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "messages/view/list.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
 #include "packets/support.h"
 #include "platform/internal.h"
 #include "platform/support.h"
@@ -114,6 +117,23 @@ TEST_F(SharedComputer, ShowsNeitherTextsNorNoticesOfTheLastAccount) {
     frame();
     type("mira"); // replaces the name that was there
     EXPECT_EQ(ftext(FIELD_LOGIN), L"mira");
+}
+
+TEST_F(SharedComputer, NothingThatTheLastAccountSearchedForIsSentAgain) {
+    g_channels[5] = {.gid = 7};
+    selectChannel(5);
+    frame();
+    fset(FIELD_MESSAGE_SEARCH, L"secret");
+    msgSearch(5);
+    openPins(5, {});
+    openGifPanel({}, 5);
+    g_overlays.back()->onChar(L's'); // sent when the user has stopped typing
+    signedOut(L"");
+    sent();
+    fire(TIMER_GIF);
+    g_me.id = 2;
+    resumePanels();
+    EXPECT_TRUE(sent().empty());
 }
 
 TEST_F(SharedComputer, ASignOutInTheBackgroundShowsADesktopNotice) {
