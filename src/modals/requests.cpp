@@ -15,6 +15,7 @@
 #include "store/messages.h"
 #include "store/records.h"
 #include "ui/press.h"
+#include "voice/calls.h"
 #include "voice/share.h"
 
 std::deque<Request> g_requests;
@@ -143,11 +144,14 @@ std::deque<Request>::iterator askedFor(const Pkt& answer) {
     auto take = [&, most = -1](auto request, int rank) mutable {
         if (rank > most) best = request, most = rank;
     };
-    if (isNameless(answer)) { // the newest; preferably a change, and one of the user; never a page of messages
+    // The newest; preferably a change, and one of the user. Never a page of messages. Nor a call, which would end
+    // because of something else: joinMayBeRefused() ends it if the service doesn't let me in.
+    if (isNameless(answer)) {
         for (auto r = g_requests.end(); r != g_requests.begin();) {
             const std::string& type = (--r)->sent.type;
             const bool session = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
-            if (r->isOpen() && type != "history" && !session) take(r, 2 * !isLookUp(type) + r->byHand);
+            if (!r->isOpen() || session || type == "history" || type == "voice_join") continue;
+            take(r, 2 * !isLookUp(type) + r->byHand);
         }
         if (best != g_requests.end() && best->stored) // of several changes the oldest, as answers come in order
             best = std::ranges::find_if(g_requests, [type = best->sent.type](const Request& r) {
@@ -321,6 +325,7 @@ std::optional<Request> takeAnswered(Pkt& answer) {
     if (answer.type == "ready") // or they would take answers of the new session
         std::erase_if(g_requests, [](const Request& r) { return r.stage == Request::ABANDONED; });
     const bool nameless = isNameless(answer);
+    if (nameless) joinMayBeRefused();
     const auto found = askedFor(answer);
     if (found == g_requests.end()) {
         if (nameless && isTextUnanswered()) answer.s("ctx", "msg_send");
