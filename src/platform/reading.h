@@ -29,6 +29,10 @@ std::pair<size_t, size_t> wordAround(const std::wstring& paragraph, size_t at);
 // Returns the text as it is searched: in lower case and without accents, which many people don't type.
 std::wstring searched(std::wstring text);
 
+// Replaces the digits of other scripts by 0 to 9: Persian and Hindi keyboards and Japanese input methods write their
+// own.
+std::wstring withPlainDigits(std::wstring text);
+
 // Returns a key for sorting: names are sorted by their keys as is usual in the user's language.
 std::string sortKey(std::wstring name);
 
