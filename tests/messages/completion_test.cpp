@@ -276,6 +276,12 @@ TEST_F(Composer, AChannelLinkKeepsItsChannel) {
     const std::vector<Pkt> edits = sent("msg_edit");
     ASSERT_EQ(edits.size(), 1u);
     EXPECT_EQ(edits[0].g("content"), "in <#9> and <#77>!");
+
+    startEdit(mine.mid, "今日は<#9>で話そう، <#9>؟");
+    EXPECT_EQ(text(), "今日は#devで話そう، #dev؟");
+    type("!");
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "今日は<#9>で話そう، <#9>؟!");
 }
 
 TEST_F(Composer, ADeletedAccountIsReportedWithoutANotice) {
