@@ -55,7 +55,9 @@ bool nameJoins(const std::wstring& text, size_t at) {
 
 bool chanNameEnds(const std::wstring& text, size_t at) {
     if (at == text.size() || isBlank(text[at]) || std::wcschr(L".,!?;:)'\"", text[at])) return true;
-    return text[at] > 0x7F && (needsNoSpace(text[at]) || !iswalnum(wint_t(text[at])));
+    const wchar_t c = text[at];
+    const bool accent = c < 0x2000 && !wcwidth(c); // or a vowel or tone: belongs to the last letter
+    return c > 0x7F && !accent && (needsNoSpace(c) || !iswalnum(wint_t(c)));
 }
 
 std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const std::vector<bool>& verbatim) {

@@ -276,6 +276,15 @@ TEST_F(Composer, AChannelLinkKeepsItsChannel) {
     const std::vector<Pkt> edits = sent("msg_edit");
     ASSERT_EQ(edits.size(), 1u);
     EXPECT_EQ(edits[0].g("content"), "in <#9> and <#77>!");
+
+    mine.mid = 51;
+    mine.content = "今日は<#9>で話そう، <#9>؟";
+    g_chan[5].msgs.push_back(mine);
+    startEdit(mine.mid, mine.content);
+    EXPECT_EQ(text(), "今日は#devで話そう، #dev؟");
+    type("!");
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "今日は<#9>で話そう، <#9>؟!");
 }
 
 TEST_F(Composer, ADeletedAccountIsReportedWithoutANotice) {
