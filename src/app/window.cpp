@@ -216,6 +216,7 @@ static void onPaint(HWND wnd) {
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // something may have moved under the pointer
     updateTooltip();
     reviewSight();
+    reviewMentions();
 }
 
 // The background of a text field, which the control paints itself.
