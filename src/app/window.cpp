@@ -143,6 +143,8 @@ static void onDestroy() {
 // The window was minimised, or another program came to the front: that one gets the mouse and the keys.
 static void onInactive() {
     closeOverlays(OV_ANCHORED | OV_TIP);
+    g_mainCtx.mouseInside = false; // a tooltip that still waits must not open over another program
+    repaint();
     if (g_mainCtx.mouseDown) abandonPress();
     endKeyRecording();
 }
@@ -216,6 +218,7 @@ static void onPaint(HWND wnd) {
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // something may have moved under the pointer
     updateTooltip();
     reviewSight();
+    reviewMentions();
 }
 
 // The background of a text field, which the control paints itself.

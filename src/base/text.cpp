@@ -1,6 +1,5 @@
 #include "base/text.h"
 
-#include <cerrno>
 #include <cstdlib>
 
 #include "platform/newfile.h"
@@ -11,9 +10,9 @@ std::wstring W(const std::string& utf8) { return qv::wide(utf8); }
 std::string U(const std::wstring& text) { return qv::utf8(text); }
 
 long long toI(const std::string& s) {
-    errno = 0;
-    long long n = strtoll(s.c_str(), nullptr, 10);
-    return errno ? 0 : n;
+    constexpr long long LARGEST = 1LL << 62;
+    const long long n = strtoll(s.c_str(), nullptr, 10); // the nearest number if it has more than 64 bits
+    return n > LARGEST || n < -LARGEST ? 0 : n;
 }
 
 std::wstring withMarksShown(const std::wstring& text) {

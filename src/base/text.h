@@ -8,7 +8,8 @@
 std::wstring W(const std::string& utf8);
 std::string U(const std::wstring& text);
 
-// Converts decimal text to a number. Returns 0 if it is no number or too large.
+// Converts decimal text to a number. Returns 0 if it is no number or beyond 2^62, positive or negative: then sums and
+// differences of ids and times from packets can't overflow.
 long long toI(const std::string& s);
 
 std::string trim(const std::string& s); // without blanks, tabs and line ends around it

@@ -100,8 +100,9 @@ void roleRows(Rows& rows, long long gid, long long uid) {
 void voiceRows(Rows& rows, long long uid) {
     auto state = g_voice.find(uid);
     if (state == g_voice.end()) return;
-    long long gid = channelOf(state->second.cid).gid; // may be another server than the menu's
-    if (!gid || !(permsOf(gid, g_me.id) & Perm::MuteMembers) || topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
+    const Channel& room = channelOf(state->second.cid);
+    const long long gid = room.gid; // may be another server than the menu's
+    if (!moderates(room, Perm::MuteMembers) || topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
     bool muted = state->second.smute;
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Moderation"));

@@ -247,6 +247,10 @@ TEST_F(Texts, RemovesMarkupFromPreviews) {
         {"**a** _b_ ~~c~~ `d*`", "a b c d*"},
         {"a\n> b > c\n```\n*d*\n```", "a b > c *d*"},
         {"# t in <#12> and <#99>", "t in #dev and #----"},
+        // The mark at the beginning tells in which direction the whole line is read.
+        {"<#12> שלום", "\u200F\u2068#dev\u2069 שלום"},
+        {"||a|| שלום", "\u200F\u2068[spoiler]\u2069 שלום"},
+        {"Hi <#12> שלום", "\u200EHi \u2068#dev\u2069 שלום"},
     };
     for (const auto& c : CASES) EXPECT_EQ(plainPreview(c.text), c.result) << c.text;
     EXPECT_EQ(plainPreview("https://" + std::string(GIF_MEDIA_A) + "/cat.gif"), "GIF");
