@@ -11,7 +11,7 @@ std::string U(const std::wstring& text);
 // Converts decimal text to a number. Returns 0 if it is no number or too large.
 long long toI(const std::string& s);
 
-std::string trim(const std::string& s); // without blanks, tabs and line ends around it
+std::string trim(const std::string& s); // without blanks and line ends around it; "" if all of it is invisible
 std::string lowerAscii(std::string s);  // A to Z only, independent of the locale
 
 // Shows each mark that changes the direction of writing as "[U+202E]", so that a link can't look like another one.

@@ -222,7 +222,8 @@ int editBackspace(QvWnd* w, int index) {
     const int at = within(p, index);
     int count = 0;
     const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(p.layout.get(), &count);
-    return at && attrs[at].backspace_deletes_character ? index - 1 : editStep(w, index, -1);
+    const bool tag = at && uint32_t(p.text[size_t(at) - 1]) >> 8 == 0xE00; // the flag of England ends with these
+    return at && !tag && attrs[at].backspace_deletes_character ? index - 1 : editStep(w, index, -1);
 }
 
 // --- Scrolling --------------------------------------------------------------------------------------------------

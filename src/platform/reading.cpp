@@ -107,6 +107,15 @@ std::pair<size_t, size_t> qv::wordAround(const std::wstring& paragraph, size_t a
     return {size_t(from), size_t(to)};
 }
 
+std::wstring qv::letterAt(const std::wstring& text, size_t at) {
+    const auto alone = [&](size_t i) { return i >= text.size() || uint32_t(text[i]) < 0x300; }; // 0x300: first accent
+    if (alone(at) && alone(at + 1)) return text.substr(at, 1);
+    const std::vector<Sign> signs = signsOf(text);
+    size_t end = at + 1;
+    while (end < text.size() && !signs[end].letter) end++;
+    return text.substr(at, end - at);
+}
+
 // Accents, the vowel signs of Hebrew and Arabic, and the line that makes Arabic words longer.
 static bool isLeftOut(wchar_t c) {
     const auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
@@ -118,6 +127,10 @@ std::wstring qv::searched(std::wstring text) {
     static const std::wstring_view PAIRS =
         L"\u0131i\u0111d\u0142l\u00F8oςσ\u0649\u064A\u06CC\u064A\u06A9\u0643\u0629\u0647";
     std::wstring letters;
+    if (std::ranges::all_of(text, [](wchar_t c) { return uint32_t(c) < 0x80; })) { // quick for most user names
+        for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
+        return text;
+    }
     // Puts accents behind their letters, and replaces the wide letters of Japanese keyboards.
     char* apart = g_utf8_normalize(bytesOf(text).c_str(), -1, G_NORMALIZE_NFKD);
     for (const wchar_t c : qv::wide(apart)) {
@@ -128,6 +141,12 @@ std::wstring qv::searched(std::wstring text) {
     }
     g_free(apart);
     return letters;
+}
+
+wchar_t qv::asciiOf(wchar_t c) {
+    const int digit = g_unichar_digit_value(gunichar(c));
+    if (digit >= 0) return wchar_t(L'0' + digit);
+    return c == 0x3000 ? L' ' : c > 0xFF00 && c < 0xFF5F ? wchar_t(c - 0xFEE0) : c; // 0x3000: a wide blank
 }
 
 std::string qv::sortKey(std::wstring name) {
