@@ -383,7 +383,8 @@ void editPaint(QvWnd* w) {
     else if (!e.cue.empty() && (!e.focused || e.cueWhenFocused)) paintCue(w, dc, back);
 
     if (e.focused) {
-        const EditPlace at = editPlaceOf(w, e.caret);
+        const size_t after = e.word.size() - std::min(qv_caretInWord(), e.word.size()); // e.caret is behind the word
+        const EditPlace at = editPlaceOf(w, std::max(e.caret - int(after), 0));
         const int x = int(std::floor(1 - scroll.x + at.x)), y = at.y - scroll.y;
         const RECT caret = {x, y, x + std::max(1, int(std::lround(font->height / 16.0))), y + font->height};
         qv::Brush colour(dc->textColor);
