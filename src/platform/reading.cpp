@@ -110,9 +110,11 @@ std::pair<size_t, size_t> qv::wordAround(const std::wstring& paragraph, size_t a
 std::wstring qv::letterAt(const std::wstring& text, size_t at) {
     const auto alone = [&](size_t i) { return i >= text.size() || uint32_t(text[i]) < 0x300; }; // 0x300: first accent
     if (alone(at) && alone(at + 1)) return text.substr(at, 1);
+    // In Hindi and most related scripts this sign joins two consonants. In Tamil it doesn't.
+    const auto joins = [](wchar_t c) { return c >= 0x900 && c < 0xD80 && c % 0x80 == 0x4D && c != 0xBCD; };
     const std::vector<Sign> signs = signsOf(text);
     size_t end = at + 1;
-    while (end < text.size() && !signs[end].letter) end++;
+    while (end < text.size() && text[end] != L' ' && (!signs[end].letter || joins(text[end - 1]))) end++;
     return text.substr(at, end - at);
 }
 
