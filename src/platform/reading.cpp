@@ -111,6 +111,17 @@ std::pair<size_t, size_t> qv::wordAround(const std::wstring& paragraph, size_t a
     return {size_t(from), size_t(to)};
 }
 
+std::wstring qv::letterAt(const std::wstring& text, size_t at) {
+    const auto alone = [&](size_t i) { return i >= text.size() || uint32_t(text[i]) < 0x300; }; // 0x300: first accent
+    if (alone(at) && alone(at + 1)) return text.substr(at, 1);
+    // In Hindi and most related scripts this sign joins two consonants. In Tamil it doesn't.
+    const auto joins = [](wchar_t c) { return c >= 0x900 && c < 0xD80 && c % 0x80 == 0x4D && c != 0xBCD; };
+    const std::vector<Sign> signs = signsOf(text);
+    size_t end = at + 1;
+    while (end < text.size() && text[end] != L' ' && (!signs[end].letter || joins(text[end - 1]))) end++;
+    return text.substr(at, end - at);
+}
+
 // ---- searching and sorting ----
 
 // Accents, the vowel signs of Hebrew and Arabic, the line that makes Arabic words longer, and invisible marks.
@@ -121,6 +132,10 @@ static bool isLeftOut(wchar_t c) {
 }
 
 std::wstring qv::searched(std::wstring text) {
+    if (std::ranges::all_of(text, [](wchar_t c) { return uint32_t(c) < 0x80; })) { // quick for most user names
+        for (wchar_t& c : text) c += c >= L'A' && c <= L'Z' ? L'a' - L'A' : 0; // in Turkish, towlower() makes an ı of I
+        return text;
+    }
     // Letters that people type for another one, each followed by that one. The last four pairs are Arabic and Persian.
     static const std::wstring_view PAIRS =
         L"\u0131i\u0111d\u0142l\u00F8oςσ\u0649\u064A\u06CC\u064A\u06A9\u0643\u0629\u0647";
@@ -175,10 +190,10 @@ std::string qv::sortKey(std::wstring name) {
     return foreign ? '\xFF' + text : keyOf(text, language);
 }
 
-std::wstring qv::withPlainDigits(std::wstring text) {
-    for (wchar_t& c : text)
-        if (const int digit = g_unichar_digit_value(gunichar(c)); digit >= 0) c = wchar_t(L'0' + digit);
-    return text;
+wchar_t qv::asciiOf(wchar_t c) {
+    const int digit = g_unichar_digit_value(gunichar(c));
+    if (digit >= 0) return wchar_t(L'0' + digit);
+    return c == 0x3000 ? L' ' : c > 0xFF00 && c < 0xFF5F ? wchar_t(c - 0xFEE0) : c; // 0x3000: a wide blank
 }
 
 std::vector<size_t> qv::shownOrder(const std::vector<uint8_t>& levels) {

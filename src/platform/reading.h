@@ -26,12 +26,14 @@ std::vector<Sign> signsOf(const std::wstring& text, bool code = false, bool toge
 // Returns the start and end of the word there, or of the letter if it belongs to no word.
 std::pair<size_t, size_t> wordAround(const std::wstring& paragraph, size_t at);
 
+// Returns the letter there with its accents, or the whole emoji.
+std::wstring letterAt(const std::wstring& text, size_t at);
+
 // Returns the text as it is searched: in lower case and without accents, which many people don't type.
 std::wstring searched(std::wstring text);
 
-// Replaces the digits of other scripts by 0 to 9: Persian and Hindi keyboards and Japanese input methods write their
-// own.
-std::wstring withPlainDigits(std::wstring text);
+// Returns the ASCII character for a digit of any script, and for a wide character of Japanese keyboards; otherwise `c`.
+wchar_t asciiOf(wchar_t c);
 
 // Returns a key for sorting: names are sorted by their keys as is usual in the user's language.
 std::string sortKey(std::wstring name);

@@ -79,11 +79,7 @@ void roleRows(Rows& rows, long long gid, long long uid) {
     if (roles.empty()) return;
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Roles"));
-    const auto holds = [=](long long rid) {
-        const std::string held = idsToCsv(memberOf(gid, uid).roles);
-        const Pkt now = latest(Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", held));
-        return std::ranges::count(csvToIds(now.g("rids")), rid) > 0;
-    };
+    const auto holds = [=](long long rid) { return std::ranges::count(heldRoles(gid, uid), rid) > 0; };
     for (long long rid : roles) {
         const Role& role = roleOf(rid);
         MenuItem row = MI(W(role.name), Ic::None, [=] { changeRole(gid, uid, rid, !holds(rid)); });

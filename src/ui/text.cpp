@@ -279,8 +279,12 @@ int measureTextH(const std::wstring& text, HFONT font, int width) {
 
 std::wstring initials(const std::wstring& name) {
     std::wstring out;
-    for (size_t i = 0; i < name.size() && out.size() < 2; i++)
-        if (name[i] != L' ' && (i == 0 || name[i - 1] == L' ')) out += name[i];
+    int letters = 0;
+    for (size_t i = 0; i < name.size() && letters < 2; i++) {
+        if (name[i] == L' ' || (i && name[i - 1] != L' ')) continue;
+        out += qv::letterAt(name, i);
+        letters++;
+    }
     if (out.empty()) return L"?";
     CharUpperBuffW(out.data(), (DWORD)out.size());
     return out;

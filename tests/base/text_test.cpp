@@ -44,6 +44,8 @@ TEST(Text, SplitsAndTrims) {
     EXPECT_EQ(splitOn("", '|'), Pieces{});
     EXPECT_EQ(trim("\ta b\r\n"), "a b");
     EXPECT_EQ(trim(" \r\n"), "");
+    EXPECT_EQ(trim("\u3000 \u200B\uFEFF\n"), "") << "the wide blank of Japanese keyboards, and invisible marks";
+    EXPECT_EQ(trim("\u3000あ "), "\u3000あ") << "the first line of a paragraph is indented";
     EXPECT_EQ(trim("\va\v"), "\va\v");
 }
 

@@ -564,6 +564,21 @@ TEST_F(MethodFields, ComposeWordsFromKeys) {
     expect(field, L"AB C1");
 }
 
+TEST_F(MethodFields, ShowTheCaretInsideTheWordThatIsCorrected) {
+    const auto caretAfter = [this](const char* keys, const std::wstring& text) {
+        const int before = method.caretX;
+        type(keys);
+        expect(field, text);
+        EXPECT_TRUE(runUntil([&] { return method.caretX != before; })) << keys;
+        return method.caretX.load();
+    };
+    const int first = caretAfter("a", L"A"), second = caretAfter("a", L"AA");
+    method.behind = 2;
+    EXPECT_EQ(caretAfter("a", L"AAA"), first);
+    method.behind = 0;
+    EXPECT_EQ(caretAfter("a", L"AAAA") - first, 3 * (second - first));
+}
+
 // All events arrive together, as after a busy moment. A click ends the word, and the method delivers it late.
 TEST_F(MethodFields, KeepTheWholeWordAtAClick) {
     SetWindowPos(other, nullptr, 0, 100, 0, 0, SWP_NOSIZE);

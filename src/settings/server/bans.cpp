@@ -1,6 +1,7 @@
 // The Bans tab: who is banned, why and for how long, and the appeals that wait for a decision.
 #include "base/text.h"
 #include "modals/stack.h"
+#include "platform/reading.h"
 #include "servers/actions.h"
 #include "servers/person.h"
 #include "settings/server/tabs.h"
@@ -91,7 +92,7 @@ void bansTab(PageColumn& col, long long gid) {
     int total = 0;
     for (const Rec& ban : g_mo.rows) {
         if (!search.empty() &&
-            folded(W(rg(ban, "name")) + handleOf(toI(rg(ban, "uid")))).find(search) == std::wstring::npos)
+            qv::searched(W(rg(ban, "name")) + handleOf(toI(rg(ban, "uid")))).find(search) == std::wstring::npos)
             continue;
         total += found.emplace_back(&ban, heightOf(ban, col.w)).second;
     }
