@@ -6,10 +6,14 @@
 #include "auth/screens.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/emojipanel.h"
+#include "messages/composer/gifpanel.h"
 #include "messages/notices.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
 #include "modals/asked.h"
 #include "modals/pane.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/plugins.h"
 #include "settings/settings.h"
@@ -43,6 +47,9 @@ void resetData() {
 static void dropUnsent() {
     g_small.clear();
     g_crop = {};
+    g_searchCid = g_pinsCid = 0; // or resumePanels() would ask again
+    forgetGifSearch();
+    forgetOutcome();
 }
 
 // Clears everything that the user has typed, except the name, which the next sign-in needs again.
@@ -87,6 +94,7 @@ void signedOut(const std::wstring& message, bool chosen) {
     g_myRepAsked = 0;
     g_emailPending.clear();
     g_recentEmoji.clear();
+    g_invites.clear(); // they may say that this account is banned
     forgetTyped();
     goScreen(Scr::SignIn);
     g_formErr = message;

@@ -134,6 +134,7 @@ static bool openWindow() {
                         CW_USEDEFAULT, (int)(1320 * scale), (int)(940 * scale), nullptr, nullptr, nullptr, nullptr);
     if (!wnd) return false;
     ShowWindow(wnd, SW_SHOW);
+    if (g_dpi < scale) ShowWindow(wnd, SW_SHOWMAXIMIZED); // else large text would be painted smaller
     UpdateWindow(wnd);
     return true;
 }

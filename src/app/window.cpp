@@ -142,6 +142,8 @@ static void onDestroy() {
 // The window was minimised, or another program came to the front: that one gets the mouse and the keys.
 static void onInactive() {
     closeOverlays(OV_ANCHORED | OV_TIP);
+    g_mainCtx.mouseInside = false; // a tooltip that still waits must not open over another program
+    repaint();
     if (g_mainCtx.mouseDown) abandonPress();
     endKeyRecording();
 }
@@ -214,6 +216,7 @@ static void onPaint(HWND wnd) {
     if (!g_vrecShown) leaveVoiceMessage(); // nothing is recorded without a visible recording bar
     if (g_f[FIELD_COMPOSER].shown) giveDraftBack(g_selChan);
     reviewSight();
+    reviewMentions();
 }
 
 // The background of a text field, which the control paints itself.

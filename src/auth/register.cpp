@@ -9,6 +9,7 @@
 #include "store/screen.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 // Shows beside the field's label whether the typed user name is free.
 static void paintNameAvailability(const AuthColumn& col) {
@@ -83,7 +84,7 @@ static bool isUserName(const std::string& name) {
 void doRegister() {
     if (g_busy) return;
     std::string email = trim(fstr(FIELD_REG_EMAIL)), name = trim(fstr(FIELD_REG_NAME)),
-                password = fstr(FIELD_REG_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
+                password = fstr(FIELD_REG_PASSWORD), answer = codeIn(FIELD_CAPTCHA);
     PwCheck check = pwStrength(password, name, email);
     if (!isEmail(email)) return refuseForm(L"Enter a valid email address.", FIELD_REG_EMAIL);
     if (!isUserName(name))

@@ -25,7 +25,7 @@ static void toggleKeep() {
 
 static void doLogin() {
     if (g_busy) return;
-    std::string id = nameIn(FIELD_LOGIN), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
+    std::string id = nameIn(FIELD_LOGIN), password = fstr(FIELD_LOGIN_PASSWORD), answer = codeIn(FIELD_CAPTCHA);
     const int missing = id.empty() ? FIELD_LOGIN : password.empty() ? FIELD_LOGIN_PASSWORD : -1;
     if (missing >= 0) return refuseForm(L"Enter your username or email and your password.", missing);
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);

@@ -1,6 +1,6 @@
 #include "base/text.h"
 
-#include <cerrno>
+#include <algorithm>
 #include <cstdlib>
 
 #include "platform/newfile.h"
@@ -11,9 +11,9 @@ std::wstring W(const std::string& utf8) { return qv::wide(utf8); }
 std::string U(const std::wstring& text) { return qv::utf8(text); }
 
 long long toI(const std::string& s) {
-    errno = 0;
-    long long n = strtoll(s.c_str(), nullptr, 10);
-    return errno ? 0 : n;
+    constexpr long long LARGEST = 1LL << 62;
+    const long long n = strtoll(s.c_str(), nullptr, 10); // the nearest number if it has more than 64 bits
+    return n > LARGEST || n < -LARGEST ? 0 : n;
 }
 
 std::wstring withMarksShown(const std::wstring& text) {
@@ -42,10 +42,17 @@ std::wstring isolated(const std::wstring& name) {
     return qv::readsPlainly(name) ? name : std::wstring{LEFT_TO_RIGHT, ISOLATE} + name + END_ISOLATE;
 }
 
+// True for the blanks that Japanese keyboards and phones write, and for marks without a width.
+static bool isInvisible(wchar_t c) {
+    const auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
+    return c <= L' ' || c == 0xA0 || in(0x2000, 0x200F) || in(0x2028, 0x202F) || in(0x205F, 0x206F) || c == 0x3000 ||
+           c == 0xFEFF;
+}
+
 std::string trim(const std::string& s) {
     const char* blanks = " \t\r\n";
     size_t begin = s.find_first_not_of(blanks);
-    if (begin == std::string::npos) return "";
+    if (begin == std::string::npos || (s[begin] & 0x80 && std::ranges::all_of(W(s), isInvisible))) return "";
     return s.substr(begin, s.find_last_not_of(blanks) - begin + 1);
 }
 

@@ -8,10 +8,11 @@
 std::wstring W(const std::string& utf8);
 std::string U(const std::wstring& text);
 
-// Converts decimal text to a number. Returns 0 if it is no number or too large.
+// Converts decimal text to a number. Returns 0 if it is no number or beyond 2^62, positive or negative: then sums and
+// differences of ids and times from packets can't overflow.
 long long toI(const std::string& s);
 
-std::string trim(const std::string& s); // without blanks, tabs and line ends around it
+std::string trim(const std::string& s); // without blanks and line ends around it; "" if all of it is invisible
 std::string lowerAscii(std::string s);  // A to Z only, independent of the locale
 
 // Shows each mark that changes the direction of writing as "[U+202E]", so that a link can't look like another one.

@@ -80,14 +80,12 @@ static std::wstring shortText(const Msg& msg) {
     return text.size() > LONGEST ? text.substr(0, LONGEST) + L"..." : text;
 }
 
-void notifyMessage(const Msg& msg, long long cid, int others) {
-    const Channel& channel = channelOf(cid);
-    bool direct = channel.kind == CH_DM;
-    if (silenced(direct ? GAME_DIRECT : GAME_SERVERS)) return;
-    playSound();
-    flashWindow();
-    g_flashes[cid] = msg.mid;
+static bool silencedIn(long long cid) { return silenced(channelOf(cid).kind == CH_DM ? GAME_DIRECT : GAME_SERVERS); }
+
+static void showNotice(const Msg& msg, long long cid, int others) {
     if (!g_prefs.notify) return;
+    const Channel& channel = channelOf(cid);
+    const bool direct = channel.kind == CH_DM;
     std::wstring context = L"Direct message";
     if (!direct) {
         context = L"#" + isolated(W(channel.name));
@@ -104,12 +102,24 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
               direct ? 0 : channel.gid, cid, false, holds, msg.mid);
 }
 
-// ---- messages that were written while I was away ----
+void notifyMessage(const Msg& msg, long long cid, int others) {
+    if (silencedIn(cid)) return;
+    playSound();
+    flashWindow();
+    g_flashes[cid] = msg.mid;
+    showNotice(msg, cid, others);
+}
 
-struct Untold {
-    Msg msg;
-    bool isAbove; // above the view of the open channel: counts as read before it is seen, and no number shows it
-};
+void tellMentionsAbove(std::vector<Msg> mentions, long long cid) {
+    const auto needsNone = [cid](const Msg& m) {
+        return !wantsNotify(m, cid) || std::ranges::count(g_desk, m.mid, &DeskToast::mid); // its own is still shown
+    };
+    std::erase_if(mentions, needsNone);
+    if (mentions.empty() || chanMuted(cid) || silencedIn(cid)) return;
+    showNotice(*std::ranges::max_element(mentions, {}, &Msg::mid), cid, int(mentions.size()) - 1);
+}
+
+// ---- messages that were written while I was away ----
 
 static struct {
     std::vector<long long> channels; // those that miss messages, the next one first
@@ -118,7 +128,7 @@ static struct {
     int pages = 0;                   // number of pages that have arrived since the sign-in
     int unopenedPages = 0;           // those of channels that I have never opened
     long long newestAtStart = 0;     // newest message when the program started: no notices for older ones
-    std::vector<Untold> untold;      // for the next notice
+    std::vector<Msg> untold;         // for the next notice
 } g_missed;
 static std::set<long long> g_toldAskers; // people whose friend request is open but needs no notice any more
 
@@ -131,11 +141,10 @@ void forgetMissed() {
 static bool asksToBeFriend(long long uid) { return friendOf(uid) == "incoming"; }
 
 static void tellMissed() {
-    std::vector<Untold> news = std::exchange(g_missed.untold, {});
-    std::erase_if(news, [](const Untold& m) { return !m.isAbove && !isUnread(m.msg.cid, m.msg.mid); });
+    std::vector<Msg> news = std::exchange(g_missed.untold, {});
+    std::erase_if(news, [](const Msg& m) { return !isUnread(m.cid, m.mid); });
     if (news.empty()) return;
-    const auto rank = [](const Untold& m) { return std::pair(m.isAbove, m.msg.mid); };
-    const Msg& newest = std::ranges::max_element(news, {}, rank)->msg;
+    const Msg& newest = *std::ranges::max_element(news, {}, &Msg::mid);
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
@@ -167,6 +176,8 @@ void reviewMissed() {
     requestHistory(cid, chan.loaded ? missedBefore(cid) : 0); // 0: the newest page
 }
 
+bool looksForMissed(long long cid) { return std::ranges::count(g_missed.channels, cid) > 0; }
+
 void askForMissed(bool starts) {
     if (starts)
         for (const auto& [cid, channel] : g_channels)
@@ -193,18 +204,12 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
     std::vector<Msg> news = pageArrived(page, cid, before, more);
     std::vector<long long>& channels = g_missed.channels;
     if (std::ranges::count(channels, cid) == 0) return;
-    constexpr size_t IN_VIEW = 10; // at least so many of the newest messages are in view; an older page is above it
-    const long long viewBegins = before ? PRESENT : page.size() > IN_VIEW ? page[page.size() - IN_VIEW].mid : 0;
-    const bool open = cid == g_selChan;
     for (Msg& m : news) {
-        const bool isAbove = open && m.mentionsMe && m.mid < viewBegins;
-        const bool isNew = m.mid > g_missed.newestAtStart && !inSight(cid);
-        if ((!isAbove && !isNew) || !wantsNotify(m, cid)) continue;
+        if (m.mid <= g_missed.newestAtStart || inSight(cid) || !wantsNotify(m, cid)) continue;
         m.cid = cid;
-        g_missed.untold.push_back({std::move(m), isAbove});
+        g_missed.untold.push_back(std::move(m));
     }
-    if (open && (page.empty() || !missedBefore(cid))) tellMissed(); // without waiting for the other channels
-    if (cid != channels[0]) return;                                 // not the page for which reviewMissed() waits
+    if (cid != channels[0]) return; // not the page for which reviewMissed() waits
     channels.erase(channels.begin());
     if (!page.empty()) channels.push_back(cid); // may miss more, but the other channels come first
     g_missed.awaited = 0;

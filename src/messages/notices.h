@@ -20,14 +20,17 @@ void reviewFlash(); // ends the flashing when its messages have been read, on an
 
 bool wantsNotify(const Msg& msg, long long cid);
 void notifyMessage(const Msg& msg, long long cid, int others = 0); // `others`: further messages that it mentions
+// Shows one notice for mentions of me that have become read with their channel but were never in view. It makes no
+// sound, because the user is there.
+void tellMentionsAbove(std::vector<Msg> mentions, long long cid);
 // Shows a notice if this person asks to be my friend, once, as soon as the name is known. Called after each change of
 // the friendship, because a request that comes after an answered one is news again.
 void notifyFriendRequest(long long uid);
 
 // Looks for messages that were written while I was away: requests pages of history, one at a time, until no channel
-// misses any (store/unread). One notice tells about those that are for me. After a start there is no notice, except for
-// mentions further up in the open channel, because that channel shows no number.
-void askForMissed(bool starts); // called after each sign-in; `starts`: not after a lost connection
+// misses any (store/unread). One notice tells about those that are for me. After a start there is no notice.
+void askForMissed(bool starts);     // called after each sign-in; `starts`: not after a lost connection
+bool looksForMissed(long long cid); // in older pages of this channel
 // A page has arrived, or was refused if `page` is empty. `before`: as in its request. `more`: there are older messages.
 void sawMissed(long long cid, const std::vector<Msg>& page = {}, long long before = 0, bool more = false);
 void reviewMissed(); // requests the next page; called each second, and after a page

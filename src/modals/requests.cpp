@@ -128,25 +128,20 @@ bool isOver(const Request& r) {
     return true;
 }
 
-// True for a refusal that doesn't say which request it is for: its "ctx" is empty, or no type that was sent. The
-// `others` are no types either, but say what they are about.
-bool isNameless(const Pkt& answer) {
-    static const std::set<std::string> others = {"command", "upload", "maint", "update", "pl_storage_busy"};
-    const std::string ctx = answer.g("ctx");
-    return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_lastOfType.contains(ctx);
-}
-
 // Returns the request that this packet answers, or the end if there is none.
 std::deque<Request>::iterator askedFor(const Pkt& answer) {
     auto best = g_requests.end();
     auto take = [&, most = -1](auto request, int rank) mutable {
         if (rank > most) best = request, most = rank;
     };
-    if (isNameless(answer)) { // the newest; preferably a change, and one of the user; never a page of messages
+    // The newest; preferably a change, and one of the user. Never a page of messages. Nor a call, which would end
+    // because of something else: joinMayBeRefused() ends it if the service doesn't let me in.
+    if (isNameless(answer)) {
         for (auto r = g_requests.end(); r != g_requests.begin();) {
             const std::string& type = (--r)->sent.type;
             const bool session = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
-            if (r->isOpen() && type != "history" && !session) take(r, 2 * !isLookUp(type) + r->byHand);
+            if (!r->isOpen() || session || type == "history" || type == "voice_join") continue;
+            take(r, 2 * !isLookUp(type) + r->byHand);
         }
         if (best != g_requests.end() && best->stored) // of several changes the oldest, as answers come in order
             best = std::ranges::find_if(g_requests, [type = best->sent.type](const Request& r) {
@@ -205,6 +200,13 @@ std::deque<Request>::iterator numbered(unsigned number) {
 const auto UI_THREAD = std::this_thread::get_id(); // globals are initialised on it
 
 } // namespace
+
+bool isNameless(const Pkt& answer) {
+    // These are no types either, but say what they are about.
+    static const std::set<std::string> others = {"command", "upload", "maint", "update", "pl_storage_busy"};
+    const std::string ctx = answer.g("ctx");
+    return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_lastOfType.contains(ctx);
+}
 
 bool isSilent(const std::string& type) { return rowOf(type).answers.empty(); }
 

@@ -92,6 +92,8 @@ void sendWhole(Stored stored, const Pkt& changed);
 // request it is for, this writes the type of the most likely one into its "ctx".
 // `textWaits`: a text of mine waits for its answer, though its request may be gone from the queue.
 std::optional<Request> takeAnswered(Pkt& answer, bool textWaits);
+// True for a refusal that doesn't say which request it is for: its "ctx" is empty, or no type that was sent.
+bool isNameless(const Pkt& answer);
 bool refuses(const Pkt& answer, const char* type); // before takeAnswered; true if it refuses a request of this type
 
 bool settleRequests();         // called by settle(); true if a setting now shows what its record says

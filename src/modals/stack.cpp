@@ -53,7 +53,6 @@ int firstField(Mo kind) {
 void begin(Mo kind) {
     static unsigned lastId = 0;
     const bool awaited = qv_byUser() || (!request().type.empty() && userStillWaits());
-    forgetOutcome();
     g_mo = {};
     g_mo.kind = kind;
     g_mo.id = ++lastId;

@@ -1,5 +1,6 @@
 #include "modals/unanswered.h"
 
+#include "modals/ad.h"
 #include "modals/stack.h"
 #include "ui/ui.h"
 
@@ -7,19 +8,22 @@ const wchar_t* const ANSWER_LOST = L"The connection was lost before Quorvel answ
 const wchar_t* const NEVER_ANSWERED = L"Quorvel hasn't answered. This may have gone through.";
 
 static struct Outcome {
-    Mo kind = Mo::None; // of the dialog that has sent the request
+    unsigned dialog = 0; // ModalState::id of the dialog that has sent the request
     std::function<bool()> carriedOut;
     std::function<void()> finish;
+    bool evenIfClosed = false;
+    Awaited answer;    // not ModalState::loading, because the dialog stops waiting after ten seconds
     bool lost = false; // the connection was lost before the answer
 } g_outcome;
 
-void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish) {
-    g_outcome = {g_mo.kind, std::move(carriedOut), finish ? std::move(finish) : closeModal};
+void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish, bool evenIfClosed) {
+    g_outcome = {g_mo.id, std::move(carriedOut), finish ? std::move(finish) : closeModal, evenIfClosed};
+    g_outcome.answer = true;
 }
 
 void forgetOutcome() { g_outcome = {}; }
 
-bool outcomeUnknown() { return g_outcome.lost && g_outcome.kind == g_mo.kind; }
+bool outcomeUnknown() { return g_outcome.lost && g_outcome.dialog == g_mo.id; }
 
 static void stopWaiting(ModalState& dialog, const wchar_t* why) {
     dialog.loading = false;
@@ -29,24 +33,26 @@ static void stopWaiting(ModalState& dialog, const wchar_t* why) {
 }
 
 void dialogsLostConnection() {
-    for (ModalState* dialog : openDialogs()) {
-        if (!dialog->loading) continue;
-        if (dialog->kind == g_outcome.kind) g_outcome.lost = true;
-        stopWaiting(*dialog, ANSWER_LOST);
-    }
+    if (g_outcome.answer || g_outcome.answer.inVain()) g_outcome.lost = true;
+    if (g_ad.claiming || g_ad.claiming.inVain()) g_ad.msg = ANSWER_LOST;
+    for (ModalState* dialog : openDialogs())
+        if (dialog->loading || (g_outcome.lost && g_outcome.dialog == dialog->id)) stopWaiting(*dialog, ANSWER_LOST);
 }
 
 // Ends the waiting. If the records show that the open dialog's request was carried out, finishes as its answer would.
 void dialogsWaitInVain() {
     for (ModalState* dialog : openDialogs())
         if (dialog->loading.inVain()) stopWaiting(*dialog, NEVER_ANSWERED);
-    if (g_mo.kind != g_outcome.kind || g_mo.msg != NEVER_ANSWERED || !g_outcome.carriedOut()) return;
+    if (g_ad.claiming.inVain()) g_ad.msg = NEVER_ANSWERED;
+    if (g_mo.id != g_outcome.dialog || !g_outcome.answer.inVain() || !g_outcome.carriedOut()) return;
     std::exchange(g_outcome, {}).finish();
 }
 
 void dialogsGotRecords() {
-    if (!outcomeUnknown()) return;
-    Outcome outcome = std::exchange(g_outcome, {});
+    if (!g_outcome.lost) return;
+    const bool open = outcomeUnknown();
+    const Outcome outcome = std::exchange(g_outcome, {});
+    if (!open && !outcome.evenIfClosed) return;
     if (outcome.carriedOut()) outcome.finish();
-    else g_mo.msg = L"The connection was lost, and this didn't go through. Please try again.";
+    else if (open) g_mo.msg = L"The connection was lost, and this didn't go through. Please try again.";
 }

@@ -10,9 +10,9 @@ extern const wchar_t* const NEVER_ANSWERED; // the service didn't answer in time
 
 // Call it right after dialogSend. If the answer never comes, `carriedOut` tells from the records whether the request
 // was carried out. If so, `finish` does what the answer would have done (by default it closes the dialog); otherwise
-// the dialog stays open and says so.
-void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish = {});
-void forgetOutcome();  // when another dialog opens, or sends another request
+// the dialog stays open and says so. `evenIfClosed`: the user must hear of it also after closing the dialog.
+void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish = {}, bool evenIfClosed = false);
+void forgetOutcome();  // when another request is sent, or the user signs out
 bool outcomeUnknown(); // true from the lost connection until "ready": sending again could create a second server
 
 void dialogsLostConnection();

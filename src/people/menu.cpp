@@ -83,11 +83,7 @@ void roleRows(Rows& rows, long long gid, long long uid) {
     if (roles.empty()) return;
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Roles"));
-    const auto holds = [=](long long rid) {
-        const std::string held = idsToCsv(memberOf(gid, uid).roles);
-        const Pkt now = latest(Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", held));
-        return std::ranges::count(csvToIds(now.g("rids")), rid) > 0;
-    };
+    const auto holds = [=](long long rid) { return std::ranges::count(heldRoles(gid, uid), rid) > 0; };
     for (long long rid : roles) {
         const Role& role = roleOf(rid);
         MenuItem row = MI(W(role.name), Ic::None, [=] { changeRole(gid, uid, rid, !holds(rid)); });
@@ -104,8 +100,9 @@ void roleRows(Rows& rows, long long gid, long long uid) {
 void voiceRows(Rows& rows, long long uid) {
     auto state = g_voice.find(uid);
     if (state == g_voice.end()) return;
-    long long gid = channelOf(state->second.cid).gid; // may be another server than the menu's
-    if (!gid || !(permsOf(gid, g_me.id) & Perm::MuteMembers) || topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
+    const Channel& room = channelOf(state->second.cid);
+    const long long gid = room.gid; // may be another server than the menu's
+    if (!moderates(room, Perm::MuteMembers) || topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
     bool muted = state->second.smute;
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Moderation"));

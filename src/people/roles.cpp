@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "base/text.h"
+#include "modals/requests.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -22,6 +23,11 @@ std::vector<long long> guildRoles(long long gid, bool withDefault) {
         if (role.gid == gid && (withDefault || !role.def)) ids.push_back(rid);
     std::stable_sort(ids.begin(), ids.end(), [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
     return ids;
+}
+
+std::vector<long long> heldRoles(long long gid, long long uid) {
+    const std::string held = idsToCsv(memberOf(gid, uid).roles);
+    return csvToIds(latest(Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", held)).g("rids"));
 }
 
 long long topPosOf(long long gid, long long uid) {

@@ -12,6 +12,8 @@ extern const Ic ROLE_ICONS[ROLE_ICON_COUNT]; // indexed by Role.icon; 0 is no ic
 
 std::vector<long long> guildRoles(long long gid, bool withDefault); // highest position first
 
+std::vector<long long> heldRoles(long long gid, long long uid); // with my changes that are still pending
+
 // A member's rank: -1 not a member, the largest value for the owner. Members can only act on those of a lower rank.
 long long topPosOf(long long gid, long long uid);
 

@@ -39,6 +39,7 @@ MonitorLayout layoutOf(Display* display) {
     for (int i = 0; i < count; i++) {
         const XRRMonitorInfo& m = all[i];
         layout.monitors.push_back({m.x, m.y, m.x + m.width, m.y + m.height});
+        layout.names.push_back(m.name);
         std::string text;
         for (long n : {long(m.name), long(m.x), long(m.y), long(m.width), long(m.height)})
             text += std::to_string(n) + " ";
@@ -154,13 +155,35 @@ struct ScreenReader::Server {
 ScreenReader::ScreenReader(RECT area, int layoutMark) : area(area), layoutMark(layoutMark) {}
 ScreenReader::~ScreenReader() = default;
 
-// The layout is asked for after the picture, so that a change between the two is noticed.
+// The layout is asked for after the picture, so that a change between the two is noticed. Then the picture is read
+// again, because it may show another monitor.
 ScreenReader::Result ScreenReader::read() {
-    const Result result = readArea();
-    if (!server->display) return FAILED;
-    const int mark = layoutOf(server->display.get()).mark;
-    if (!layoutMark) layoutMark = mark;
-    return mark == layoutMark ? result : REARRANGED;
+    constexpr int MOST_CHANGES = 10; // in a row
+    for (int changes = 0; changes < MOST_CHANGES; changes++) {
+        const Result result = readArea();
+        if (!server->display) return FAILED;
+        MonitorLayout now = layoutOf(server->display.get());
+        if (!layoutMark) layoutMark = now.mark;
+        const bool same = now.mark == layoutMark;
+        if (!same && !follow(now)) return REARRANGED;
+        layoutMark = now.mark;
+        layout = std::move(now);
+        if (same) return result;
+        server.reset(); // connects again, because the connection remembers the old size of the screen
+    }
+    return REARRANGED;
+}
+
+// Sets `area` to where the chosen monitor is now, for example because a game has changed its resolution. Returns false
+// if a monitor has come or gone, or if it isn't clear which one was chosen: two can show the same.
+bool ScreenReader::follow(const MonitorLayout& now) {
+    const auto isChosen = [this](const RECT& monitor) { return EqualRect(&monitor, &area); };
+    if (std::ranges::count_if(layout.monitors, isChosen) != 1) return false;
+    if (layout.names.empty() || !std::ranges::is_permutation(now.names, layout.names)) return false;
+    const auto chosen = std::ranges::find_if(layout.monitors, isChosen) - layout.monitors.begin();
+    const auto there = std::ranges::find(now.names, layout.names[size_t(chosen)]) - now.names.begin();
+    area = now.monitors[size_t(there)];
+    return true;
 }
 
 ScreenReader::Result ScreenReader::readArea() {

@@ -22,9 +22,10 @@ bool screenIsReadable();
 
 // Where the monitors are on the X server's screen.
 struct MonitorLayout {
-    std::vector<RECT> monitors; // in screen pixels, the primary one first
-    int mark = 0;               // a hash of the monitors' names, places and sizes
-    int order = 0;              // the same, but it also changes when another monitor becomes the primary one
+    std::vector<RECT> monitors;       // in screen pixels, the primary one first
+    int mark = 0;                     // a hash of the monitors' names, places and sizes
+    int order = 0;                    // the same, but it also changes when another monitor becomes the primary one
+    std::vector<unsigned long> names; // X atoms, in the order of `monitors`; empty if the server knows no monitors
 };
 MonitorLayout monitorLayout(); // UI thread. The current one; SDL would not notice a change
 
@@ -35,6 +36,7 @@ public:
     explicit ScreenReader(RECT area, int layoutMark = 0);
     ~ScreenReader();
 
+    // Follows the monitor if its place or resolution changes: then the pictures get another size.
     // TOUCHED: only a few rows changed, as by a caret or clock. REARRANGED: the area may now show another monitor.
     enum Result { FAILED, REARRANGED, SAME, TOUCHED, CHANGED };
     Result read();          // compares with the reading before; the first one is CHANGED
@@ -43,8 +45,10 @@ public:
 private:
     struct Server;
     Result readArea();
+    bool follow(const MonitorLayout& now);
     RECT area;
     int layoutMark;
+    MonitorLayout layout; // at the last reading
     std::unique_ptr<Server> server;
 };
 

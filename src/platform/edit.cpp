@@ -3,6 +3,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/edit_internal.h"
+#include "platform/reading.h"
 
 static constexpr UINT_PTR blinkTimer = 0xCAFE, dragTimer = 0xD4A6;
 static constexpr UINT blinkMs = 530, dragMs = 60;
@@ -38,9 +39,11 @@ static int placeFor(const Edit& e, int64_t index) {
 }
 
 // Cuts the text to that length, or a little less, so that no letter loses its accents and no line break is divided.
+// A line break counts as one, although it has two characters.
 static void cutTo(std::wstring& text, int length) {
-    size_t n = size_t(std::max(length, 0));
-    if (text.size() <= n) return;
+    size_t n = 0;
+    for (; n < text.size() && (length > 0 || text[n] == L'\n'); n++) length -= text[n] != L'\n';
+    if (text.size() == n) return;
     const std::string bytes = qv::utf8(text);
     std::vector<PangoLogAttr> attrs(text.size() + 1);
     pango_get_log_attrs(bytes.data(), int(bytes.size()), -1, pango_language_get_default(), attrs.data(),
@@ -151,9 +154,15 @@ static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Typing typing =
     Edit& e = *w->edit;
     const int start = e.selStart(), count = e.selEnd() - start;
     std::wstring text = normalize(e, with);
-    if (e.numbersOnly) std::erase_if(text, [](wchar_t c) { return c < L'0' || c > L'9'; });
+    if (e.numbersOnly) {
+        for (wchar_t& c : text) c = qv::asciiOf(c);
+        std::erase_if(text, [](wchar_t c) { return c < L'0' || c > L'9'; });
+    }
     const size_t given = text.size();
-    cutTo(text, e.limit - (e.length() - count));
+    if (const int room = e.limit - (e.length() - count); int(given) > room) {
+        const auto from = e.text.begin(), begin = from + start, end = begin + count;
+        cutTo(text, room + int(std::count(from, begin, L'\n') + std::count(end, e.text.end(), L'\n')));
+    }
     const bool allFits = text.size() == given;
     if (text.empty() && !count) return allFits;
     if (undoable) pushUndo(e, typing, text);
@@ -176,7 +185,7 @@ static void setText(QvWnd* w, const std::wstring& text) {
     e.redo.clear();
     editSetRuns(w, {});
     e.dirty = true;
-    e.revealCaret = false;
+    e.revealCaret = !e.multiLine; // Arabic begins at the right
     repaint(w);
     notify(w, EN_CHANGE);
 }
@@ -371,7 +380,8 @@ static void charIn(QvWnd* w, wchar_t c) {
     } else if (c == L'\b') {
         backspace(w);
     } else if (c == L'\t' ? e.rich && e.multiLine : uint32_t(c) >= 32 && c != 127) {
-        replaceSel(w, std::wstring(1, c), Edit::Typing::writing);
+        const bool isNumber = e.numbersOnly; // such as a code, which is complete when the field is full
+        if (!replaceSel(w, std::wstring(1, c), Edit::Typing::writing) && !isNumber) notify(w, EN_MAXTEXT);
     }
 }
 

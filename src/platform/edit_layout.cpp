@@ -222,7 +222,8 @@ int editBackspace(QvWnd* w, int index) {
     const int at = within(p, index);
     int count = 0;
     const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(p.layout.get(), &count);
-    return at && attrs[at].backspace_deletes_character ? index - 1 : editStep(w, index, -1);
+    const bool tag = at && uint32_t(p.text[size_t(at) - 1]) >> 8 == 0xE00; // the flag of England ends with these
+    return at && !tag && attrs[at].backspace_deletes_character ? index - 1 : editStep(w, index, -1);
 }
 
 // --- Scrolling --------------------------------------------------------------------------------------------------
@@ -382,7 +383,8 @@ void editPaint(QvWnd* w) {
     else if (!e.cue.empty() && (!e.focused || e.cueWhenFocused)) paintCue(w, dc, back);
 
     if (e.focused) {
-        const EditPlace at = editPlaceOf(w, e.caret);
+        const size_t after = e.word.size() - std::min(qv_caretInWord(), e.word.size()); // e.caret is behind the word
+        const EditPlace at = editPlaceOf(w, std::max(e.caret - int(after), 0));
         const int x = int(std::floor(1 - scroll.x + at.x)), y = at.y - scroll.y;
         const RECT caret = {x, y, x + std::max(1, int(std::lround(font->height / 16.0))), y + font->height};
         qv::Brush colour(dc->textColor);

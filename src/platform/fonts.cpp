@@ -8,12 +8,15 @@
 
 namespace {
 
-// Fonts of other desktops, and what Debian has in their place.
+// Fonts of other desktops, and what Debian has in their place. Without "calt=0", Inter and its variants show "->" as an
+// arrow, and the x in "0x1F" as a multiplication sign.
 const char* const kAliases = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
 <alias binding="same"><family>Helvetica Neue</family>
  <prefer><family>Inter</family><family>Noto Sans</family><family>Liberation Sans</family></prefer></alias>
 <alias binding="same"><family>Menlo</family><prefer><family>DejaVu Sans Mono</family></prefer></alias>
 <alias binding="same"><family>Apple Color Emoji</family><prefer><family>Noto Color Emoji</family></prefer></alias>
+<match target="font"><test name="family" compare="contains"><string>Inter</string></test>
+ <edit name="fontfeatures" mode="append"><string>calt=0</string></edit></match>
 </fontconfig>)";
 
 // Call this before the first font map exists, or pango would load the desktop's fonts a second time.

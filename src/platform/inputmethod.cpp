@@ -48,23 +48,27 @@ static std::string linesBelow(IBusText* text) {
     std::string lines(ibus_text_get_length(text), 0);
     IBusAttrList* all = ibus_text_get_attributes(text);
     for (guint i = 0; IBusAttribute* a = all ? ibus_attr_list_get(all, i) : nullptr; i++) {
-        const guint own = a->type == IBUS_ATTR_TYPE_UNDERLINE ? std::min(a->value, 3u) : 0; // 2: two lines
-        const char line = a->type == IBUS_ATTR_TYPE_BACKGROUND ? 3 : char(own);
+        const guint own = a->type == IBUS_ATTR_TYPE_UNDERLINE ? std::min(a->value, 2u) : 0; // 2: two lines
+        const char line = a->type == IBUS_ATTR_TYPE_BACKGROUND ? 2 : char(own);
         for (size_t at = a->start_index; at < std::min<size_t>(a->end_index, lines.size()); at++)
             lines[at] = std::max(lines[at], line);
     }
+    // All of it is marked: a thin line is enough, and hides nothing of the letters.
+    if (lines.find_first_not_of(lines[0]) == lines.npos) lines.clear();
     return lines;
 }
 
+static IBusText* g_word = nullptr; // kept, because the method may hide and show it
+static guint g_caret = 0;          // the caret's place in it
+
 static void sayWord(IBusText* text, bool visible) {
     if (!visible || !text) return qv_postSaid({.what = QvSaid::word});
-    qv_postSaid({.what = QvSaid::word, .utf8 = ibus_text_get_text(text), .lines = linesBelow(text)});
+    qv_postSaid({.what = QvSaid::word, .utf8 = ibus_text_get_text(text), .lines = linesBelow(text), .caret = g_caret});
 }
 
-static IBusText* g_word = nullptr; // kept, because the method may hide and show it
-
-static void update(IBusInputContext*, IBusText* word, guint, gboolean visible) {
+static void update(IBusInputContext*, IBusText* word, guint caret, gboolean visible) {
     g_set_object(&g_word, word);
+    g_caret = caret;
     sayWord(word, visible);
 }
 static void show(IBusInputContext*) { sayWord(g_word, true); }
@@ -184,7 +188,10 @@ void qv_startMethod() {
     g_thread = g_main_context_new();
     std::thread(work, g_thread).detach();
     run(g_thread, connect);
-    if (qv_wantsXMethod()) run(g_thread, connectOverX);
+    if (!qv_wantsXMethod()) return;
+    uselocale(
+        newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr)); // xmethod.cpp changes that of the other threads for a moment
+    run(g_thread, connectOverX);
 }
 
 void qv_sendToMethod(const QvMethodKey& key) {

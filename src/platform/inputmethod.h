@@ -14,12 +14,13 @@ struct QvMethodKey {
 struct QvSaid {
     // came, went: a method has connected, or gone. began: it has carried out qv_beginMethod().
     enum What { came, went, began, answer, word, text, key } what;
-    int round = 0;          // round of the last qv_beginMethod() that the method has carried out
-    bool kept = false;      // of an answer: the method uses the key, so the client must not
-    bool late = false;      // of an answer: it did not come in time
-    std::string utf8 = {};  // an unfinished word, or a finished text
-    std::string lines = {}; // of a word: thickness of the line below each character, see qv_lineBelow()
-    QvMethodKey pressed{};  // a key that the method itself presses, or hands back
+    int round = 0;           // round of the last qv_beginMethod() that the method has carried out
+    bool kept = false;       // of an answer: the method uses the key, so the client must not
+    bool late = false;       // of an answer: it did not come in time
+    std::string utf8 = {};   // an unfinished word, or a finished text
+    std::string lines = {};  // of a word: thickness of the line below each character, see qv_lineBelow()
+    size_t caret = SIZE_MAX; // of a word: how many of its characters are before the caret
+    QvMethodKey pressed{};   // a key that the method itself presses, or hands back
 };
 
 void qv_startMethod();

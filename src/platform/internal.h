@@ -201,6 +201,7 @@ bool qv_askMethod(const SDL_KeyboardEvent& key); // true: the method has the key
 bool qv_awaitsMethod();                          // true while the method has not answered
 const std::wstring& qv_word();                   // the method's unfinished word
 int qv_lineBelow(size_t at);                     // thickness of the line below a character of that word
+size_t qv_caretInWord();                         // the caret shows before this character of it
 void qv_endWord(); // the unfinished word becomes text, because of input that the method didn't get
 
 // --- talk.cpp ---------------------------------------------------------------------------------------------------

@@ -106,7 +106,7 @@ static struct {
 
 void qv_keepInSight(QvWnd* w) {
     auto& [chosen, layout, standIn, monitors] = g_place;
-    const auto [all, mark, order] = monitorLayout();
+    const auto [all, mark, order, names] = monitorLayout();
     KillTimer(w, QV_SIGHT_TIMER);
     // An empty one, which will never be found again: so next time the window's own monitor counts as gone.
     if (all.empty()) return monitors.assign(1, {});

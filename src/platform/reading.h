@@ -19,10 +19,21 @@ struct Sign {
 };
 
 bool readsPlainly(const std::wstring& text);
-std::vector<Sign> signsOf(const std::wstring& text, bool code = false); // each line of code begins at the left
+
+// Each line of code begins at the left. `together`: a line without letters, such as a link, begins like the one before.
+std::vector<Sign> signsOf(const std::wstring& text, bool code = false, bool together = false);
 
 // Returns the start and end of the word there, or of the letter if it belongs to no word.
 std::pair<size_t, size_t> wordAround(const std::wstring& paragraph, size_t at);
+
+// Returns the letter there with its accents, or the whole emoji.
+std::wstring letterAt(const std::wstring& text, size_t at);
+
+// Returns the text as it is searched: in lower case and without accents, which many people don't type.
+std::wstring searched(std::wstring text);
+
+// Returns the ASCII character for a digit of any script, and for a wide character of Japanese keyboards; otherwise `c`.
+wchar_t asciiOf(wchar_t c);
 
 // Returns a key for sorting: names are sorted by their keys as is usual in the user's language.
 std::string sortKey(std::wstring name);

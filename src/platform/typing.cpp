@@ -22,10 +22,12 @@ static bool g_handedBack = false; // the method has handed that press back, so t
 // all of it, whatever the method would do with it.
 static std::wstring g_word;
 static std::string g_lines;      // thickness of the line below each character
+static size_t g_caret = 0;       // the method's caret is before this character
 static std::wstring g_wordInBox; // the part of it that is in a box which the client draws itself
 
 const std::wstring& qv_word() { return g_word; }
 int qv_lineBelow(size_t at) { return at < g_lines.size() ? g_lines[at] : 1; }
+size_t qv_caretInWord() { return g_caret; }
 
 static void restartMethod(QvWnd* field) {
     if (qv_alive(g_field) && g_field->edit) g_field->edit->word.clear(); // the unfinished word becomes text
@@ -45,9 +47,10 @@ static void write(const std::wstring& text) {
         if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
 
-static void showWord(const std::wstring& word, const std::string& lines = {}) {
+static void showWord(const std::wstring& word, const std::string& lines = {}, size_t caret = 0) {
     g_word = word;
     g_lines = lines;
+    g_caret = caret;
     if (g_field->edit) return qv_postInput(g_field, QV_SHOW_WORD, 0, 0);
     write(std::wstring(g_wordInBox.size(), L'\b') + word); // deletes the word as it was before
     g_wordInBox = word;
@@ -137,7 +140,7 @@ void qv_hearMethod(const QvSaid& said) {
     if (said.round != g_round || !qv_alive(g_field)) return;
     switch (said.what) {
     case QvSaid::began: g_hangs = false; break;
-    case QvSaid::word: showWord(qv::wide(said.utf8), said.lines); break;
+    case QvSaid::word: showWord(qv::wide(said.utf8), said.lines, said.caret); break;
     case QvSaid::text: // replaces the unfinished word
         showWord(L"");
         write(qv::wide(said.utf8));

@@ -237,7 +237,16 @@ static void hearRelease(const XKeyEvent& e) {
     g_said.key = packed(e);
 }
 
+// Returns the button's bit in SDL's mask; 0 for buttons that SDL doesn't have, and for 4 to 7, which are the wheel.
+static uint32_t sdlMask(int button) {
+    constexpr int FIRST_SIDE = 8, LAST_SIDE = 9;
+    if (button >= FIRST_SIDE && button <= LAST_SIDE) return SDL_BUTTON(button - FIRST_SIDE + SDL_BUTTON_X1);
+    return button >= Button1 && button <= Button3 ? SDL_BUTTON(button) : 0;
+}
+
 static void hearButton(int button, Time at) {
+    // SDL doesn't report this press if the last release went to another program: it believes that the button is down.
+    qvs().staleButtons &= ~sdlMask(button);
     if (button < Button4) g_accents.clear();              // and not for a turn of the wheel
     if (at != g_steps.scrolledAt) g_steps.scrolledAt = 0; // no step came with this notch, so SDL's event counts
     g_said.happenedAt = happenedAt(at);
@@ -258,7 +267,8 @@ static void hearDevice(const XGenericEventCookie& x) {
     case XI_TouchBegin:
     case XI_TouchUpdate:
     case XI_TouchEnd: g_said.happenedAt = happenedAt(its->time); break;
-    case XI_RawButtonRelease:
+    case XI_RawButtonRelease: // also if another window gets the release: then SDL believes that the button is down
+        qvs().staleButtons |= sdlMask(static_cast<const XIRawEvent*>(x.data)->detail);
         if (std::exchange(g_holdsMouse, false)) XUngrabPointer(x.display, CurrentTime);
         break;
     }
@@ -362,5 +372,7 @@ void qv_keyboardMoved(bool here) {
     QvState& s = qvs();
     s.keyboardAway = !here;
     for (auto& key : s.keys) key = 0;
-    s.staleButtons |= SDL_GetMouseState(nullptr, nullptr); // another program may get their releases, too
+    // Another program may get the releases of mouse buttons, too. One that is pressed while the keyboard comes back was
+    // pressed here: some desktops give a window the keyboard only after the press.
+    if (!here) s.staleButtons |= SDL_GetMouseState(nullptr, nullptr);
 }

@@ -19,24 +19,34 @@ static thread_local Window g_window = 0; // never shown; the method needs a wind
 
 // ---- the unfinished word ----
 
-static thread_local std::wstring g_word, g_told; // g_told: as last reported to the UI thread
+struct XWord {
+    std::wstring text;
+    size_t caret = 0; // the number of characters before it
+    bool operator==(const XWord&) const = default;
+};
+static thread_local XWord g_word, g_told; // g_told: as last reported to the UI thread
 
 static void tellWord() {
-    if (std::exchange(g_told, g_word) != g_word) qv_postSaid({.what = QvSaid::word, .utf8 = qv::utf8(g_word)});
+    if (std::exchange(g_told, g_word) == g_word) return;
+    qv_postSaid({.what = QvSaid::word, .utf8 = qv::utf8(g_word.text), .caret = g_word.caret});
 }
 
 static void drawWord(XIC, XPointer, XPointer given) {
     const auto& change = *reinterpret_cast<XIMPreeditDrawCallbackStruct*>(given);
-    const size_t first = std::min(size_t(std::max(change.chg_first, 0)), g_word.size());
+    const size_t first = std::min(size_t(std::max(change.chg_first, 0)), g_word.text.size());
     std::wstring added;
     if (const XIMText* text = change.text; text && text->string.multi_byte)
         added = text->encoding_is_wchar ? text->string.wide_char : qv::wide(text->string.multi_byte);
-    g_word.replace(first, size_t(std::max(change.chg_length, 0)), added);
+    g_word.text.replace(first, size_t(std::max(change.chg_length, 0)), added);
+    g_word.caret = size_t(std::max(change.caret, 0));
 }
 
 static int beginWord(XIC, XPointer, XPointer) { return -1; } // of any length
-static void endWord(XIC, XPointer, XPointer) { g_word.clear(); }
-static void moveInWord(XIC, XPointer, XPointer) {}
+static void endWord(XIC, XPointer, XPointer) { g_word = {}; }
+static void moveInWord(XIC, XPointer, XPointer given) {
+    const auto& move = *reinterpret_cast<XIMPreeditCaretCallbackStruct*>(given);
+    if (move.direction == XIMAbsolutePosition) g_word.caret = size_t(std::max(move.position, 0));
+}
 
 // ---- connecting to the method ----
 
@@ -111,7 +121,7 @@ static std::set<unsigned> hear() {
         else text.insert(0, textOf(e.xkey)); // no key: a part of a finished text
     }
     if (!text.empty()) qv_postSaid({.what = QvSaid::text, .utf8 = text});
-    if (!text.empty()) g_told.clear();
+    if (!text.empty()) g_told = {};
     tellWord();
     return back;
 }
@@ -169,8 +179,7 @@ bool qv_pressForXMethod(const QvMethodKey& key) {
 void qv_beginXMethod(bool reads) {
     if (!g_input) return;
     if (char* rest = Xutf8ResetIC(g_input)) XFree(rest);
-    g_word.clear();
-    g_told.clear();
+    g_word = g_told = {};
     reads ? XSetICFocus(g_input) : XUnsetICFocus(g_input);
     XFlush(g_display);
 }

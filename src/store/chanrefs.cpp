@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cwchar>
+#include <cwctype>
 #include <utility>
 
 #include "base/text.h"
@@ -42,8 +43,21 @@ std::wstring chanTokensToNames(const std::wstring& text) {
     return out;
 }
 
+// True for letters of Thai, Burmese, Khmer, Chinese, Japanese and Korean, whose sentences go on after a name without a
+// space.
+static bool needsNoSpace(wchar_t c) { return (c >= 0xE00 && c < 0x10A0) || (c >= 0x1780 && c < 0x1800) || c >= 0x2E80; }
+
+bool nameJoins(const std::wstring& text, size_t at) {
+    const size_t end = at - (at > 1 && text[at - 1] == L'-');
+    const wchar_t before = end ? text[end - 1] : 0;
+    return before >= 0x590 && (before < 0x1E00 || before >= 0x2000); // 0x1E00: Vietnamese and Greek, which have spaces
+}
+
 bool chanNameEnds(const std::wstring& text, size_t at) {
-    return at == text.size() || isBlank(text[at]) || std::wcschr(L".,!?;:)'\"", text[at]);
+    if (at == text.size() || isBlank(text[at]) || std::wcschr(L".,!?;:)'\"", text[at])) return true;
+    const wchar_t c = text[at];
+    const bool accent = c < 0x2000 && !wcwidth(c); // or a vowel or tone: belongs to the last letter
+    return c > 0x7F && !accent && (needsNoSpace(c) || !iswalnum(wint_t(c)));
 }
 
 std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const std::vector<bool>& verbatim) {
@@ -61,7 +75,8 @@ std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const st
     for (size_t i = 0; i < text.size();) {
         const bool code = i < verbatim.size() && verbatim[i];
         // Within a word or an address, "#" doesn't begin a channel's name.
-        if (text[i] == L'#' && !code && (i == 0 || isBlank(text[i - 1]) || text[i - 1] == L'(')) {
+        const bool begins = !i || isBlank(text[i - 1]) || text[i - 1] == L'(' || nameJoins(text, i);
+        if (text[i] == L'#' && !code && begins) {
             auto named = std::find_if(names.begin(), names.end(), [&](const auto& n) {
                 return text.compare(i + 1, n.first.size(), n.first) == 0 && chanNameEnds(text, i + 1 + n.first.size());
             });

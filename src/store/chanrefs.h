@@ -17,3 +17,7 @@ std::wstring chanTokensToNames(const std::wstring& text);
 // Leaves the text unchanged if gid is 0. Characters marked in `verbatim` are never part of a reference.
 std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const std::vector<bool>& verbatim = {});
 bool chanNameEnds(const std::wstring& text, size_t at); // true if a channel name may end before `at`
+
+// True if "@" or "#" at `at` may begin a name without a space before it: Thai and Japanese have none, Arabic and Hebrew
+// join prefixes to the name, and Hebrew often with a hyphen.
+bool nameJoins(const std::wstring& text, size_t at);

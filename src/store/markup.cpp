@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cwchar>
+#include <cwctype>
 #include <set>
 
 #include "base/text.h"
@@ -9,10 +10,15 @@
 #include "store/people.h"
 #include "store/records.h"
 
-// These know only ASCII: they return false for all other characters.
+// These two know only ASCII: they return false for all other characters.
 static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r'); }
 static bool isWord(wchar_t c) {
     return (c >= L'0' && c <= L'9') || (c >= L'a' && c <= L'z') || (c >= L'A' && c <= L'Z');
+}
+
+// True for letters and digits of all scripts, and for what belongs to a letter, such as accents and the tones of Thai.
+static bool isLetter(wchar_t c) {
+    return iswalnum(wint_t(c)) || (c > 0x7F && c < 0x2000 && !wcwidth(c)); // 0x2000: invisible marks follow
 }
 
 // ---- blocks ----
@@ -23,16 +29,19 @@ static const std::wstring FENCE = L"```";
 static bool isLanguage(const std::wstring& word) {
     // clang-format off
     static const std::set<std::string> NAMES{
-        "ada", "asm", "awk", "bash", "bat", "batch", "c", "c#", "c++", "clojure", "cmake", "cmd", "conf", "console",
-        "cpp", "cs", "csharp", "css", "csv", "d", "dart", "diff", "docker", "dockerfile", "elixir", "elm", "erlang",
-        "f#", "fish", "fortran", "fsharp", "gdscript", "glsl", "go", "gradle", "graphql", "groovy", "h", "haskell",
-        "hcl", "hpp", "hs", "html", "http", "ini", "java", "javascript", "js", "json", "jsonc", "jsx", "julia",
-        "kotlin", "kt", "latex", "less", "lisp", "log", "lua", "makefile", "markdown", "matlab", "md", "mermaid",
-        "mysql", "nginx", "nim", "nix", "objc", "objective-c", "ocaml", "pascal", "patch", "perl", "php", "plain",
-        "plaintext", "postgresql", "powershell", "properties", "proto", "ps1", "py", "python", "r", "rb", "rs", "ruby",
-        "rust", "sass", "scala", "scheme", "scss", "sh", "shell", "solidity", "sql", "svelte", "swift", "terminal",
-        "terraform", "tex", "text", "toml", "ts", "tsx", "txt", "typescript", "vb", "vim", "vue", "xml", "yaml", "yml",
-        "zig", "zsh",
+        "ada", "arduino", "armasm", "asm", "assembly", "awk", "bash", "bat", "batch", "bibtex", "c", "c#", "c++",
+        "c++11", "c++14", "c++17", "c++20", "c++23", "clojure", "cmake", "cmd", "coffeescript", "conf", "console",
+        "coq", "cpp", "crystal", "cs", "csharp", "css", "csv", "cuda", "cxx", "d", "dart", "delphi", "diff", "docker",
+        "dockerfile", "elisp", "elixir", "elm", "erlang", "f#", "fish", "fortran", "fsharp", "gdscript", "glsl", "go",
+        "golang", "gradle", "graphql", "groovy", "h", "haskell", "hcl", "hlsl", "hpp", "hs", "html", "http", "ini",
+        "java", "javascript", "js", "json", "json5", "jsonc", "jsonl", "jsx", "julia", "kotlin", "kt", "latex", "lean",
+        "less", "lisp", "log", "lua", "makefile", "markdown", "matlab", "md", "mermaid", "mysql", "nasm", "nginx",
+        "nim", "nix", "objc", "objective-c", "objectivec", "ocaml", "octave", "opencl", "pascal", "patch", "perl",
+        "php", "plain", "plaintext", "postgresql", "powershell", "prolog", "properties", "proto", "ps1", "pwsh", "py",
+        "python", "python3", "qml", "r", "racket", "rb", "rs", "rst", "ruby", "rust", "sass", "scala", "scheme", "scss",
+        "sh", "shell", "shell-session", "sml", "solidity", "sql", "svelte", "svg", "swift", "systemverilog", "tcl",
+        "terminal", "terraform", "tex", "text", "toml", "ts", "tsx", "txt", "typescript", "vb", "vba", "verilog",
+        "vhdl", "vim", "vue", "xml", "yaml", "yml", "zig", "zsh",
     };
     // clang-format on
     return NAMES.contains(lowerAscii(U(word)));
@@ -133,7 +142,8 @@ public:
     void parse() {
         for (;;) {
             while (i < in_.end)
-                if (!code() && !escape() && !spoiler() && !pair() && !italic() && !link() && !channel() && !mention())
+                if (!code() && !escape() && !spoiler() && !face() && !pair() && !italic() && !link() && !channel() &&
+                    !mention())
                     plain_ += t[i++];
             flush();
             if (outer_.empty()) return;
@@ -227,6 +237,45 @@ private:
         return end > 0;
     }
 
+    // ---- signs that are part of a face or only sound friendly: they stay as they are ----
+
+    // As in "네~~ 감사합니다~~" and "はい~~またね~~".
+    size_t friendlyTildes() const {
+        if (t.compare(i, 2, L"~~") != 0 || (i > in_.begin && t[i - 1] == L'~')) return 0;
+        const size_t end = std::min(t.find_first_not_of(L'~', i), in_.end);
+        const bool endsWord = i > in_.begin && t[i - 1] > 0x7F && isLetter(t[i - 1]);
+        return endsWord || end == in_.end || isBlank(t[end]) ? end : 0;
+    }
+
+    // As in ^_^, ・__・, >_<, m(_ _)m and _(:3」∠)_
+    size_t mouth() const {
+        if (t[i] != L'_') return 0;
+        const size_t end = i + 1 + (i + 1 < in_.end && t[i + 1] == L'_');
+        if (end >= in_.end) return 0;
+        if (t[end] == L')' || t.compare(i, 3, L"_(:") == 0) return end;
+        const wchar_t eyes[] = {i > in_.begin ? t[i - 1] : L' ', t[end], 0};
+        if (isBlank(eyes[0]) || isWord(eyes[0]) || eyes[0] == L'_') return 0;
+        return eyes[0] == eyes[1] || std::wcsstr(L"><＞＜≧≦", eyes) ? end : 0;
+    }
+
+    // As in *^^*, (*´ω｀*), (*≧▽≦) and (*_*)
+    size_t cheeks() const {
+        if (t[i] != L'*' || i + 1 >= in_.end) return 0;
+        if (t[i + 1] != L')' && !std::wcschr(L"^＾´・≧゜ﾟ", t[i + 1]) && t.compare(i, 3, L"*_*") != 0) return 0;
+        const size_t LONGEST = 9;
+        for (size_t end = i + 1; end < std::min(in_.end, i + LONGEST) && !isBlank(t[end]) && t[end] != L')'; end++)
+            if (t[end] == L'*') return end + 1;
+        return i + 1;
+    }
+
+    bool face() {
+        const size_t end = std::max({friendlyTildes(), mouth(), cheeks()});
+        if (!end) return false;
+        plain_.append(t, i, end - i);
+        i = end;
+        return true;
+    }
+
     bool pair() {
         static const struct {
             wchar_t c;
@@ -246,22 +295,23 @@ private:
     bool italic() {
         wchar_t c = t[i];
         if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1]) || multiplies(i)) return false;
-        if (c == L'_' && i > in_.begin && isWord(t[i - 1])) return false; // as in snake_case
+        if (c == L'_' && i > in_.begin && isLetter(t[i - 1])) return false; // as in snake_case and 議事録_最終.xlsx
         size_t last = in_.end - 1;
         size_t end = next(c == L'*' ? StarEnd : UnderscoreEnd, i + 1);
         // The last character may close the span even if the text after the span begins with the same character.
         if (end > last && t[last] == c && !isBlank(t[last - 1])) end = last;
         if (end > last || end == i + 1) return false;
-        if (c == L'_' && end < last && isWord(t[end + 1])) return false;
+        if (c == L'_' && end < last && isLetter(t[end + 1])) return false;
         enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
         return true;
     }
 
-    // Chinese and Japanese sentences continue after an address without a space. But after "/" or "=", such characters
-    // belong to the address.
+    // Thai, Chinese, Japanese and Korean sentences continue after an address without a space. But after "/" or "=",
+    // such characters belong to the address. French puts special spaces before "!" and "?".
     bool endsAddress(size_t p) const {
-        const bool word = t[p] >= 0x3040 && t[p] < 0xA000; // kana or Han characters
-        return (word && isWord(t[p - 1])) || std::wcschr(L"\u3000、。，！？；：（）「」『』《》【】", t[p]);
+        const auto in = [c = t[p]](wchar_t from, wchar_t to) { return c >= from && c <= to; };
+        const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || in(0xAC00, 0xD7A3);
+        return (word && isWord(t[p - 1])) || std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】", t[p]);
     }
 
     bool link() {
@@ -274,7 +324,10 @@ private:
             return std::count(from, to, a) - std::count(from, to, b);
         };
         long extraRound = surplus(L')', L'('), extraSquare = surplus(L']', L'[');
-        for (; std::wcschr(L".,;:!?'…“”„‘’«»‹›)]", t[end - 1]); end--) {
+        // The last ones are invisible: phones and office programs put them around addresses.
+        static const wchar_t* const AFTER =
+            L".,;:!?'…“”„‘’«»‹›)]،؛؟।۔\u061C\u200B\u200E\u200F\u202A\u202B\u202C\u2066\u2067\u2068\u2069\uFEFF";
+        for (; std::wcschr(AFTER, t[end - 1]); end--) {
             if (t[end - 1] == L')' && extraRound-- <= 0) break;
             if (t[end - 1] == L']' && extraSquare-- <= 0) break;
         }
@@ -295,7 +348,7 @@ private:
         // a@b and x.y/@b mention nobody, @a/@b mentions two people.
         const auto joins = [](wchar_t c) { return isWord(c) || (c && std::wcschr(L"_-+/@", c)); };
         const bool another = plain_ == L"/" && !runs_.empty() && runs_.back().flags & RtFlag::Mention;
-        if (t[i] != L'@' || (i > in_.begin && joins(t[i - 1]) && !another)) return false;
+        if (t[i] != L'@' || (i > in_.begin && joins(t[i - 1]) && !another && !nameJoins(t, i))) return false;
         size_t end = i + 1;
         while (end < in_.end && (isWord(t[end]) || t[end] == L'_' || t[end] == L'.')) end++;
         while (t[end - 1] == L'.') end--;

@@ -53,6 +53,8 @@ long long chanPerms(long long cid) {
 
 bool canIn(long long cid, long long mask) { return (chanPerms(cid) & mask) != 0; }
 
+bool moderates(const Channel& c, long long bit) { return c.kind != CH_DM && (permsOf(c.gid, g_me.id) | c.perms) & bit; }
+
 int myRoleOwner(long long gid) {
     auto guild = g_guilds.find(gid);
     return guild != g_guilds.end() && guild->second.owner == g_me.id ? 2 : 0;

@@ -2,6 +2,8 @@
 // Called by every screen that shows or hides an action. UI thread; fast enough for every frame.
 #pragma once
 
+struct Channel;
+
 // Bits of Role.perms, Channel.perms and permsOf.
 struct Perm {
     enum : long long {
@@ -47,6 +49,8 @@ long long permsOf(long long gid, long long uid);
 // My bits in one channel, as calculated by the service; 0 for an unknown channel.
 long long chanPerms(long long cid);
 bool canIn(long long cid, long long mask); // at least one bit of the mask
+// True if I have this right over other people there: by a role in the server, or in this channel only.
+bool moderates(const Channel& c, long long bit);
 
 int myRoleOwner(long long gid); // 2: the server is mine, else 0
 bool isDm(long long cid);       // a known direct conversation

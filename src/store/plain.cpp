@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "net/session.h"
+#include "platform/reading.h"
 #include "store/markup.h"
 
 // ---- invite links ----
@@ -83,6 +84,9 @@ bool isGif(const std::string& text) {
 
 std::string plainPreview(const std::string& text) {
     if (isGif(text)) return "GIF";
+    // As in the channel, a name or a link doesn't decide in which direction the text is read.
+    const wchar_t ISOLATE = 0x2068, END = 0x2069, LEFT_TO_RIGHT = 0x200E, RIGHT_TO_LEFT = 0x200F;
+    const auto apart = [=](const std::wstring& piece) { return ISOLATE + piece + END; };
     std::wstring line;
     int spoilers = 0, lastSpoiler = -1;
     for (const RtBlock& block : rtBlocks(W(text))) {
@@ -90,14 +94,18 @@ std::string plainPreview(const std::string& text) {
         if (block.kind == RtBlock::Code) runs.push_back({block.text});
         else rtInline(block.text, 0, -1, spoilers, runs);
         for (const RtRun& run : runs) {
-            if (run.spoiler < 0) line += run.text;
-            else if (run.spoiler != lastSpoiler) line += L"[spoiler]";
+            if (run.spoiler < 0) line += run.flags & RtFlag::Objects ? apart(run.text) : run.text;
+            else if (run.spoiler != lastSpoiler) line += apart(L"[spoiler]");
             lastSpoiler = run.spoiler;
         }
         line += L' ';
     }
     std::ranges::replace(line, L'\n', L' ');
-    return trim(U(line));
+    std::wstring plain = line;
+    std::erase_if(plain, [=](wchar_t c) { return c == ISOLATE || c == END; });
+    if (qv::readsPlainly(plain)) return trim(U(plain));
+    const wchar_t direction = qv::signsOf(line)[0].leftward ? RIGHT_TO_LEFT : LEFT_TO_RIGHT;
+    return U({direction}) + trim(U(line));
 }
 
 std::wstring messageLine(const std::string& content, std::optional<size_t> files) {

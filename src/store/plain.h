@@ -11,7 +11,8 @@ std::string inviteCodeIn(const std::string& text); // empty if there is none
 
 bool isGif(const std::string& text); // true if the text is nothing but the address of a GIF
 
-// The message as plain text, with "[spoiler]" in place of spoilers. Not shortened.
+// The message as plain text, with "[spoiler]" in place of spoilers. Not shortened. A text with words from right to left
+// contains invisible marks that keep their order: it is only for showing.
 std::string plainPreview(const std::string& text);
 
 // Describes a message in one line. Without text, the line says that files were sent. `files`: their number, if known.

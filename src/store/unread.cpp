@@ -18,6 +18,7 @@ struct Marks {
     long long known = 0;            // newest message that exists, as far as I know
     long long fromRecord = 0;       // newest message, if unread and known only from the channel's record; otherwise 0
     std::map<long long, bool> news; // unread messages of others; true: for me
+    std::vector<Msg> unseen;        // mentions that have not been in view on any device
     std::vector<Gap> gaps;          // oldest first
     int pages = 0;                  // number of pages that have arrived to close them
 
@@ -36,6 +37,7 @@ struct Marks {
     void readElsewhere(long long mid) {
         if (mid <= read) return;
         readTo(mid);
+        std::erase_if(unseen, [mid](const Msg& m) { return m.mid <= mid; });
         closeGaps(0, mid + 1);
     }
     void addGap(long long first, long long end) {
@@ -81,6 +83,7 @@ bool addNews(Marks& marks, const Msg& m, long long cid) {
     if (marks.news.size() >= MANY) std::erase_if(marks.news, [](const auto& old) { return !old.second; });
     const auto [place, isNew] = marks.news.try_emplace(m.mid);
     place->second |= isForMe(m, cid);
+    if (isNew && m.mentionsMe) marks.unseen.push_back(m);
     return isNew;
 }
 
@@ -122,7 +125,10 @@ void messageArrived(const Msg& m, long long cid, bool sentHere) {
 }
 
 void messageDeleted(long long cid, long long mid) {
-    if (const auto found = g_marks.find(cid); found != g_marks.end()) found->second.news.erase(mid);
+    const auto found = g_marks.find(cid);
+    if (found == g_marks.end()) return;
+    found->second.news.erase(mid);
+    std::erase_if(found->second.unseen, [mid](const Msg& m) { return m.mid == mid; });
 }
 
 void channelRecordArrived(long long cid) {
@@ -182,8 +188,11 @@ long long readUpTo(long long cid, long long mid) {
     return before;
 }
 
+std::vector<Msg>& unseenMentions(long long cid) { return marksOf(cid).unseen; }
+
 void hideMarks(long long cid) {
     Marks& marks = marksOf(cid);
+    marks.unseen.clear();
     marks.fromRecord = 0;
     marks.news.clear();
     marks.gaps.clear();

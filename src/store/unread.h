@@ -12,6 +12,9 @@
 // Messages that were written while I was away are missing at first, because the channel's record names only the newest
 // one. Pages of history bring them (messages/notices requests the pages). A mention found that late is unread even if I
 // have read the newest messages meanwhile: it is further up, where I have not seen it.
+//
+// A channel also becomes read if mentions are far above its newest messages. Then nothing marks them any more, so they
+// are kept in unseenMentions() until the user has seen them or been told.
 #pragma once
 #include <vector>
 
@@ -44,6 +47,8 @@ void giveUpMissed(long long cid); // stops looking for missing messages
 
 // Marks the messages up to `mid` as read. Returns the id after which the unread messages began.
 long long readUpTo(long long cid, long long mid);
+// Unread mentions, and read ones that have never been in view. messages/view/sight takes out those that are done with.
+std::vector<Msg>& unseenMentions(long long cid);
 // For "Mark as read" in the menus: only hides the unread marks on this device, until somebody writes again or the user
 // signs in again. The channel doesn't become read.
 void hideMarks(long long cid);

@@ -3,6 +3,7 @@
 #include <numeric>
 #include <optional>
 
+#include "platform/reading.h"
 #include "ui/control.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
@@ -26,9 +27,8 @@ using ListPtr = std::shared_ptr<List>;
 
 int pitch() { return px(36); }
 
-bool contains(std::wstring text, const std::wstring& upperCase) {
-    CharUpperBuffW(text.data(), (DWORD)text.size());
-    return text.find(upperCase) != std::wstring::npos;
+bool contains(const std::wstring& text, const std::wstring& searched) {
+    return qv::searched(text).find(searched) != std::wstring::npos;
 }
 
 const std::vector<int>& visibleItems(List& l) {
@@ -40,7 +40,7 @@ const std::vector<int>& visibleItems(List& l) {
     }
     l.typed = typed;
     if (typed.empty()) return l.visible;
-    CharUpperBuffW(typed.data(), (DWORD)typed.size());
+    typed = qv::searched(typed);
     std::erase_if(l.visible, [&](int i) {
         const DdItem item = l.item(i);
         return !contains(item.label, typed) && !contains(item.right, typed);

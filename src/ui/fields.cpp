@@ -3,6 +3,7 @@
 #include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/clipboard.h"
+#include "platform/reading.h"
 #include "ui/anim.h"
 #include "ui/control.h"
 #include "ui/draw.h"
@@ -43,13 +44,19 @@ std::string fstr(int slot) {
     return U(text);
 }
 
+static std::string inAscii(int slot) { // names and codes are ASCII, but keyboards of other scripts may write others
+    std::wstring text = ftext(slot);
+    for (wchar_t& c : text) c = qv::asciiOf(c);
+    return U(text);
+}
+
 std::string nameIn(int slot) {
-    const std::string name = trim(fstr(slot));
+    const std::string name = trim(inAscii(slot));
     return name.starts_with('@') ? name.substr(1) : name;
 }
 
 std::string codeIn(int slot) {
-    std::string code = fstr(slot);
+    std::string code = inAscii(slot);
     for (char& c : code) c = char(std::max<signed char>(c, ' ')); // what is not ASCII: web pages have special blanks
     code = trim(code);
     std::string digits = code;

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "net/session.h"
 #include "platform/clipboard.h"
+#include "platform/reading.h"
 #include "store/records.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
@@ -37,8 +38,8 @@ void avatar(int x, int y, int size, long long uid, const std::wstring& name, con
         drawImageShape(picture, x, y, size, -1);
     } else {
         fillCircle(cx, cy, half, AVATAR_COLORS[(unsigned long long)uid % std::size(AVATAR_COLORS)]);
-        std::wstring letter = name.empty() ? L"?" : name.substr(0, 1);
-        CharUpperBuffW(letter.data(), 1);
+        std::wstring letter = name.empty() ? L"?" : qv::letterAt(name, 0);
+        CharUpperBuffW(letter.data(), DWORD(letter.size()));
         txt(letter, {x, y, x + size, y + size}, letterFont(size), WHITE, TEXT_CENTRE);
     }
     if (status.empty()) return;

@@ -123,10 +123,13 @@ struct EmojiText {
         return text.substr(0, fitting(text, room - plainWidth(font, dots))) + dots;
     }
 
-    void wrap(const std::wstring& paragraph, int room, std::vector<std::wstring>& lines) const {
+    // `leftward`: the direction of the paragraph before, which one without letters keeps. Becomes that of this one.
+    void wrap(const std::wstring& paragraph, int room, bool& leftward, std::vector<std::wstring>& lines) const {
         const Signs signs = signsOf(paragraph);
         std::wstring line, directionMark; // gives a line the direction of its paragraph
-        if (!qv::readsPlainly(paragraph)) directionMark = signs[0].leftward ? L'\u200F' : L'\u200E';
+        const bool plain = !leftward && qv::readsPlainly(paragraph);
+        leftward = leftward ? qv::signsOf(L"\u200F\n" + paragraph, false, true).back().leftward : signs[0].leftward;
+        if (!plain) directionMark = leftward ? L'\u200F' : L'\u200E';
         auto endLine = [&] {
             lines.push_back(directionMark + line.substr(0, line.find_last_not_of(L' ') + 1));
             line.clear();
@@ -160,11 +163,12 @@ struct EmojiText {
                 if (c == L'\r' || c == L'\n') c = L' ';
             return all;
         }
+        bool leftward = false;
         for (size_t begin = 0; begin <= text.size() && all.size() <= enough;) {
             size_t end = std::min(text.find(L'\n', begin), text.size());
             std::wstring paragraph = text.substr(begin, end - begin);
             if (!paragraph.empty() && paragraph.back() == L'\r') paragraph.pop_back();
-            if (flags & DT_WORDBREAK) wrap(paragraph, room, all);
+            if (flags & DT_WORDBREAK) wrap(paragraph, room, leftward, all);
             else all.push_back(paragraph);
             begin = end + 1;
         }
@@ -275,8 +279,12 @@ int measureTextH(const std::wstring& text, HFONT font, int width) {
 
 std::wstring initials(const std::wstring& name) {
     std::wstring out;
-    for (size_t i = 0; i < name.size() && out.size() < 2; i++)
-        if (name[i] != L' ' && (i == 0 || name[i - 1] == L' ')) out += name[i];
+    int letters = 0;
+    for (size_t i = 0; i < name.size() && letters < 2; i++) {
+        if (name[i] == L' ' || (i && name[i - 1] != L' ')) continue;
+        out += qv::letterAt(name, i);
+        letters++;
+    }
     if (out.empty()) return L"?";
     CharUpperBuffW(out.data(), (DWORD)out.size());
     return out;

@@ -27,6 +27,7 @@ std::wstring g_tipShown, g_tipPending;
 
 constexpr size_t MOST_TOASTS = 4; // at a time
 constexpr unsigned FADE_MS = 220;
+constexpr unsigned MS_PER_LETTER = 50; // time to read a text
 
 static void placeToasts(); // positions and fades
 static void paintToast(unsigned birth, RECT client);
@@ -64,7 +65,7 @@ static void openPopup(Toast& t) {
 
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
            std::function<bool()> holds) {
-    constexpr unsigned MS_PER_LETTER = 50, LONGEST_READING_MS = 30000;
+    constexpr unsigned LONGEST_READING_MS = 30000;
     const unsigned readingMs = MS_PER_LETTER * unsigned(title.size() + text.size());
     lifeMs = std::max(lifeMs, std::min(readingMs, LONGEST_READING_MS));
     for (Toast& t : g_toasts) {
@@ -284,9 +285,17 @@ static RECT tooltipPlace(const std::wstring& text) {
     return {x, y, x + w, y + h};
 }
 
+// If the pointer quickly moves from here to a Wayland program, no event tells us: it seems to rest on the control. So a
+// tooltip closes when the user has had time to read it.
+static DWORD g_tipReadAt = 0; // tick
+
 void showTooltip() {
     KillTimer(g_hwnd, TIMER_TOOLTIP);
-    if (g_tipPending.empty() || g_tipPending == g_tipShown || qv_byFinger()) return;
+    if (g_tipPending.empty() || qv_byFinger()) return;
+    if (g_tipPending == g_tipShown) {
+        if (int(GetTickCount() - g_tipReadAt) >= 0) closeOverlays(OV_TIP);
+        return;
+    }
     for (const Overlay* o : g_overlays)
         if (o->kind & OV_ANCHORED) return; // it would cover what the user has just opened
     closeOverlays(OV_TIP);
@@ -295,4 +304,7 @@ void showTooltip() {
     createOverlay(
         OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top,
         [text = g_tipShown, wraps = tooltipWraps(g_tipShown)](RECT client) { paintTooltip(client, text, wraps); });
+    const unsigned readingMs = 3000 + MS_PER_LETTER * unsigned(g_tipShown.size());
+    g_tipReadAt = GetTickCount() + readingMs;
+    SetTimer(g_hwnd, TIMER_TOOLTIP, readingMs + 20, nullptr);
 }

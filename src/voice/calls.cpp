@@ -131,7 +131,8 @@ struct Join { // a request to be let into a room
     bool retry = false; // an earlier one was still unanswered when this was sent
     bool wanted = true; // false if I have hung up or chosen another room since
     long long askedAt = steadyMs();
-    bool isOverdue = false; // the service answers later requests, but not this one: it hardly ever will
+    bool isOverdue = false;    // the service answers later requests, but not this one: it hardly ever will
+    bool maybeRefused = false; // by a refusal that names no request; true if no other answer follows
 };
 static std::vector<Join> g_joins; // not answered yet; answers come in this order. Those still wanted are the last
 // The service may have let me into these rooms without my being there: the answer was lost with the connection, or came
@@ -246,6 +247,10 @@ long long joinRefused() {
     return refused.cid;
 }
 
+void joinMayBeRefused() {
+    for (Join& join : g_joins) join.maybeRefused = true;
+}
+
 // ---- a lost connection ----
 
 void pauseCall() {
@@ -344,7 +349,12 @@ void reviewCall() {
     const bool covered = terms && terms->required; // the user can't reach the call's buttons
     const Join* join = pendingJoin();
     const bool ignored = !insideCall() && join && join->cid == g_myVoice && join->isOverdue;
-    if (ignored || (mustRejoin() && !covered)) sendJoin(g_myVoice);
+    if (ignored && join->maybeRefused) {
+        leaveVoice();
+        toastErr(L"The call didn't go through. Please try again.");
+    } else if (ignored || (mustRejoin() && !covered)) {
+        sendJoin(g_myVoice);
+    }
 
     const bool open = insideCall() && !covered;
     if (open == g_audio.forVoice) return;

@@ -68,6 +68,7 @@ void toggleDeaf();
 bool enterRoom(long long cid);               // the service lets me in. False: I don't want to be there any more
 void setCallRights(bool speak, bool stream); // what that answer allows me; called after the records that come with it
 long long joinRefused();                     // returns the room that was asked for
+void joinMayBeRefused();                     // something was refused, but the service doesn't say what
 void setJoinTime(long long jt);              // `jt` of my own record when it comes alone, not with all records
 void pauseCall();                            // the connection is lost, or there is a new one
 void returnToCall();                         // all records have arrived: on a new connection, or after maintenance

@@ -8,6 +8,8 @@
 #include "messages/call/room.h"
 #include "messages/composer/attached.h"
 #include "modals/actions.h"
+#include "driver/driver.h"
+#include "messages/view/jumps.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
@@ -235,4 +237,121 @@ TEST_F(ActiveWindow, AClickOnANoticeOpensTheChannelUnlessChangesAreUnsaved) {
     EXPECT_TRUE(toasted("Still unread"));
     g_drafts.clear();
     closeAllModals();
+}
+
+TEST_F(ActiveWindow, OneNoticeTellsOfMentionsFarAboveTheNewestMessage) {
+    receive("sync", RECORDS);
+    g_me.status = "online";
+    g_chan[5].loaded = true;
+    long long newest = 1000;
+    const auto write = [&](const char* text, int times = 1) {
+        for (int i = 0; i < times; i++)
+            receive("msg", {{{"cid", "5"}, {"mid", std::to_string(++newest)}, {"uid", "2"}, {"content", text}}});
+        return newest;
+    };
+    const auto noticesExpire = [] {
+        closeOverlays(OV_NOTICE);
+        g_desk.clear();
+        g_audio.stopPlayback();
+    };
+    const auto visit = [&](long long mid = 0) { // the other channel, and then this one
+        selectChannel(20);
+        frame();
+        mid ? openChannel(5, mid) : selectChannel(5);
+        frame();
+    };
+    visit();
+
+    selectChannel(20);
+    write("@moss");
+    const long long last = write("@moss");
+    write("hi", 60);
+    noticesExpire();
+    visit();
+    ASSERT_EQ(g_desk.size(), 1u);
+    EXPECT_EQ(g_desk[0].mid, last);
+    EXPECT_NE(g_desk[0].context.find(L"1 more"), std::wstring::npos);
+    EXPECT_TRUE(g_desk[0].holds());
+    EXPECT_FALSE(g_audio.playing) << "the user is there";
+    noticesExpire();
+    visit();
+    EXPECT_TRUE(g_desk.empty()) << "told already";
+
+    const struct {
+        const char* what;
+        std::function<void()> before;
+        bool clicksNotice;
+    } quiet[] = {{"in view", [&] { write("hi", 60), write("@moss"); }, false},
+                 {"its own notice was clicked", [&] { write("@moss"), write("hi", 60); }, true},
+                 {"muted", [&] { g_prefs.mchans = {5}, write("@moss"), write("hi", 60); }, false},
+                 {"do not disturb", [&] { g_me.status = "dnd", write("@moss"), write("hi", 60); }, false},
+                 {"no notices", [&] { g_prefs.notify = false, write("@moss"), write("hi", 60); }, false}};
+    for (const auto& c : quiet) {
+        selectChannel(20);
+        frame();
+        const long long mention = newest + 1;
+        c.before();
+        noticesExpire();
+        visit(c.clicksNotice ? mention : 0);
+        showPresent();
+        for (int i = 0; i < 3; i++) frame();
+        EXPECT_FALSE(hasUnread(5)) << c.what;
+        EXPECT_TRUE(g_desk.empty()) << c.what;
+        g_prefs.mchans.clear();
+        g_prefs.notify = true;
+        g_me.status = "online";
+    }
+
+    selectChannel(20);
+    write("@moss");
+    write("hi", 60);
+    visit();
+    EXPECT_EQ(g_desk.size(), 1u) << "its own notice is still shown";
+    noticesExpire();
+}
+
+TEST_F(ActiveWindow, NoTooltipOpensOverAnotherProgram) {
+    receive("sync", RECORDS);
+    selectChannel(20);
+    frame();
+    const auto tips = [] { return std::ranges::count(g_overlays, int(OV_TIP), &Overlay::kind); };
+    const auto box = find("Call");
+    ASSERT_TRUE(box);
+    const POINT profile{box->right + px(40), middle(*box).y};
+    move(profile);
+    fire(TIMER_TOOLTIP);
+    EXPECT_EQ(tips(), 1);
+    EXPECT_TRUE(eventually([&] { return fire(TIMER_TOOLTIP), !tips(); })) << "the pointer may have left unnoticed";
+    move({g_W / 2, g_H / 2});
+    move(profile);
+    SendMessageW(g_hwnd, WM_ACTIVATEAPP, FALSE, 0);
+    frame();
+    fire(TIMER_TOOLTIP);
+    EXPECT_EQ(tips(), 0);
+}
+
+TEST_F(WindowScreens, ANarrowWindowShowsTheProfileAsACard) {
+    receive("ready", RECORDS);
+    resize(1000, 700);
+    selectChannel(20);
+    frame();
+    const auto box = find("Call");
+    ASSERT_TRUE(box);
+    click(POINT{box->right + px(40), middle(*box).y});
+    EXPECT_TRUE(shows("@alba")) << "two friends may have the same name";
+}
+
+// A call may not hide the conversation, also with large text on a laptop.
+TEST_F(WindowScreens, TheLastMessagesStayInSightBelowACall) {
+    receive("ready", RECORDS);
+    resize(910, 472);
+    receive("msg", {{{"cid", "20"}, {"mid", "900"}, {"uid", "2"}, {"content", "Can you hear me?"}}});
+    g_chan[20].loaded = true;
+    selectChannel(20);
+    joinVoice(20, false);
+    receive("voice_ok", {{{"cid", "20"}, {"speak", "1"}}, {{"k", "v"}, {"uid", "2"}, {"cid", "20"}}});
+    for (int i = 0; i < 3; i++) frame();
+    EXPECT_TRUE(find("Can you hear me?"));
+    leaveVoice();
+    g_audio.stopPlayback();
 }

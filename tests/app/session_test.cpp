@@ -8,11 +8,14 @@
 #include "base/diskwork.h"
 #include "base/secret.h"
 #include "messages/composer/attached.h"
+#include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "messages/navigation.h"
 #include "messages/view/list.h"
 #include "modals/actions.h"
 #include "modals/invitelink.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
 #include "packets/support.h"
 #include "people/presence.h"
 #include "platform/internal.h"
@@ -114,6 +117,23 @@ TEST_F(SharedComputer, ShowsNeitherTextsNorNoticesOfTheLastAccount) {
     frame();
     type("mira"); // replaces the name that was there
     EXPECT_EQ(ftext(FIELD_LOGIN), L"mira");
+}
+
+TEST_F(SharedComputer, NothingThatTheLastAccountSearchedForIsSentAgain) {
+    g_channels[5] = {.gid = 7};
+    selectChannel(5);
+    frame();
+    fset(FIELD_MESSAGE_SEARCH, L"secret");
+    msgSearch(5);
+    openPins(5, {});
+    openGifPanel({}, 5);
+    g_overlays.back()->onChar(L's'); // sent when the user has stopped typing
+    signedOut(L"");
+    sent();
+    fire(TIMER_GIF);
+    g_me.id = 2;
+    resumePanels();
+    EXPECT_TRUE(sent().empty());
 }
 
 TEST_F(SharedComputer, ASignOutInTheBackgroundShowsADesktopNotice) {

@@ -264,6 +264,17 @@ TEST_F(Start, FollowsTheDesktopsScaleAndFitsTheScreen) {
     EXPECT_TRUE(icon.starts_with("_NET_WM_ICON(CARDINAL) = 64, 64, 0, ")) << icon.substr(0, 80);
 }
 
+// Otherwise the text would shrink with the window, and be smaller than at a scale that fits.
+TEST_F(Start, ItsWindowFillsASmallScreenIfTheTextIsLarge) {
+    for (const char* scale : {"1", "2"}) {
+        const Variable asked("QUORVEL_SCALE", scale);
+        Program client(home, here());
+        Driver hand(client.pid);
+        const bool fills = *scale == '2'; // the screen has 1600 x 1000 pixels
+        EXPECT_TRUE(eventually([&] { return (hand.width() == 1600) == fills && hand.width() > 0; })) << scale;
+    }
+}
+
 TEST_F(Start, RunsAsTheWorkerOfAScreenShare) {
     const std::vector<std::string> area = {"0", "0", "640", "480", "480", "10", "0"};
     std::vector<std::string> probe = {"--probe-share"}, worker = {"--share-worker"};

@@ -22,7 +22,9 @@ TEST(Text, ParsesNumbers) {
                  {"abc", 0},
                  {"0x10", 0},
                  {"12.9", 12},
-                 {"9223372036854775807", INT64_MAX},
+                 {"4611686018427387904", 1LL << 62},
+                 {"4611686018427387905", 0},
+                 {"-9223372036854775808", 0},
                  {"9223372036854775808", 0},
                  {"-99999999999999999999", 0}};
     for (auto& c : cases) EXPECT_EQ(toI(c.text), c.value) << c.text;
@@ -42,6 +44,8 @@ TEST(Text, SplitsAndTrims) {
     EXPECT_EQ(splitOn("", '|'), Pieces{});
     EXPECT_EQ(trim("\ta b\r\n"), "a b");
     EXPECT_EQ(trim(" \r\n"), "");
+    EXPECT_EQ(trim("\u3000 \u200B\uFEFF\n"), "") << "the wide blank of Japanese keyboards, and invisible marks";
+    EXPECT_EQ(trim("\u3000あ "), "\u3000あ") << "the first line of a paragraph is indented";
     EXPECT_EQ(trim("\va\v"), "\va\v");
 }
 

@@ -11,7 +11,7 @@
 
 class Driver {
 public:
-    enum Button { left = 1, middle = 2, right = 3 };
+    enum Button { left = 1, middle = 2, right = 3, side = 8 };
 
     // Waits for the main window of the program with this process id; open() tells whether it has appeared.
     explicit Driver(int pid, int patienceMs = 60000);

@@ -6,6 +6,7 @@
 #include "messages/composer/format.h"
 #include "people/card.h"
 #include "people/presence.h"
+#include "platform/reading.h"
 #include "store/people.h"
 
 // In a large server not all members are examined. Still the result must equal that of a search through all of them.
@@ -22,26 +23,16 @@ TEST_F(Composer, CompletionOffersTheBestOfManyMembers) {
         g_users[uid].status = random() % 9 ? "offline" : "idle";
         personChanged(uid);
     }
-    auto has = [](std::wstring text, std::wstring part) {
-        for (std::wstring* s : {&text, &part})
-            for (wchar_t& c : *s)
-                if (c < 128) c = wchar_t(towlower(wint_t(c)));
-        return text.find(part) != text.npos;
-    };
-    for (const wchar_t* query : {L"", L"a", L"B", L"ab", L"bab", L"\u00F6", L"b\u00D6", L"\u00D6\u00F6", L"aaaa"}) {
+    for (const wchar_t* query : {L"", L"a", L"B", L"ab", L"bab", L"\u00F6", L"bO", L"\u00D6\u00F6", L"aaaa"}) {
+        const std::wstring wanted = qv::searched(query);
         std::vector<std::tuple<int, std::wstring, long long>> all;
         for (const auto& [uid, member] : membersOf(7)) {
-            const std::wstring name = W(userOf(uid).name), display = wname(uid);
-            const bool inside = wcslen(query) > 1 && (has(name, query) || has(display, query));
-            const auto is = [&](const std::wstring& text) {
-                return startsWithI(text, query) && text.size() == wcslen(query);
-            };
-            int score = startsWithI(name, query) ? 0 : startsWithI(display, query) ? 1 : inside ? 2 : 9;
+            const std::wstring name = qv::searched(W(userOf(uid).name)), display = qv::searched(wname(uid));
+            const bool inside = wanted.size() > 1 && (name + L"|" + display).find(wanted) != name.npos;
+            int score = name.starts_with(wanted) ? 0 : display.starts_with(wanted) ? 1 : inside ? 2 : 9;
             if (ustatus(uid) == "offline") score += 3;
-            if (is(name) || is(display)) score = is(name) ? -2 : -1;
-            std::wstring order = display;
-            for (wchar_t& c : order) c = wchar_t(towlower(wint_t(c)));
-            if (score < 6) all.emplace_back(score, order, uid);
+            if (name == wanted || display == wanted) score = name == wanted ? -2 : -1;
+            if (score < 6) all.emplace_back(score, display, uid);
         }
         std::ranges::sort(all);
         all.resize(std::min<size_t>(all.size(), 8));
@@ -130,6 +121,10 @@ TEST_F(Composer, ANameTypedInFullIsNotReplaced) {
         {"#te", 0, VK_RETURN, "#team-1 ", ""},
         {"/cl", 0, VK_RETURN, "/clearall ", ""},
         {":fox", 0, VK_RETURN, "\U0001F98A ", ""},
+        {"＠alba", 0, VK_RETURN, "@alba ", ""}, // means nothing with the wide sign
+        {"@ąlba", 0, VK_RETURN, "@alba ", ""},
+        {"moss@alba", 0, VK_RETURN, "", "moss@alba"},
+        {"メールはmoss@alb", 0, VK_RETURN, "", "メールはmoss@alb"},
     };
     for (const auto& c : CASES) {
         SCOPED_TRACE(std::string(c.typed) + (c.key == VK_TAB ? " and Tab" : " and Enter"));
@@ -167,6 +162,11 @@ TEST_F(Composer, CompletesNamesOfEveryScriptBeforeOtherText) {
                                    {"@प्", "@user11 "},
                                    {"@เพื่", "@user12 "},
                                    {"#öff", "#Öffentlich "},
+                                   {"#off", "#Öffentlich "},
+                                   {"今日は@alb", "今日は@alba "},
+                                   {"今日は＠alb", "今日は@alba "},
+                                   {"見て＃öff", "見て#Öffentlich "},
+                                   {"ל-@alb", "ל-@alba "},
                                    {":fox", "\U0001F98A "}}) {
         fset(FIELD_COMPOSER, L"can you look?");
         SendMessageW(control(), EM_SETSEL, 0, 0);
@@ -276,6 +276,15 @@ TEST_F(Composer, AChannelLinkKeepsItsChannel) {
     const std::vector<Pkt> edits = sent("msg_edit");
     ASSERT_EQ(edits.size(), 1u);
     EXPECT_EQ(edits[0].g("content"), "in <#9> and <#77>!");
+
+    mine.mid = 51;
+    mine.content = "今日は<#9>で話そう، <#9>؟";
+    g_chan[5].msgs.push_back(mine);
+    startEdit(mine.mid, mine.content);
+    EXPECT_EQ(text(), "今日は#devで話そう، #dev؟");
+    type("!");
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "今日は<#9>で話そう، <#9>؟!");
 }
 
 TEST_F(Composer, ADeletedAccountIsReportedWithoutANotice) {

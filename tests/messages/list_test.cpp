@@ -640,6 +640,24 @@ TEST_F(List, RightToLeftTextStaysInOrderAcrossStyles) {
     selClear();
 }
 
+TEST_F(List, ALineWithoutLettersBeginsLikeTheOneBefore) {
+    const struct {
+        const wchar_t* text;
+        bool right;
+    } CASES[] = {
+        {L"看这里\nhttps://a.example/1", false},
+        {L"\u00AF\\_(ツ)_/\u00AF @tovi\n@tovi", false},
+        {L"שלום\nhttps://a.example/1", true},
+        {L"- שלום\n- `x`", true},
+        {L"שלום\nhello\n`x`", false},
+    };
+    for (const auto& c : CASES) {
+        const RtPiece last = rtLayout(c.text, 500, false)->pieces.back();
+        EXPECT_EQ(last.leftward, c.right) << U(c.text);
+        EXPECT_EQ(last.x > 250, c.right) << U(c.text);
+    }
+}
+
 TEST_F(List, ALinkWithWordsOfBothDirectionsIsOneButton) {
     receive(
         "history",
@@ -655,6 +673,21 @@ TEST_F(List, ALinkWithWordsOfBothDirectionsIsOneButton) {
     EXPECT_EQ(buttons[0].size(), 1u);
     EXPECT_EQ(buttons[-1].size(), 1u);
     EXPECT_NE(buttons[0], buttons[-1]);
+}
+
+TEST_F(List, AWordInSeveralStylesStaysOnOneLine) {
+    const std::wstring text =
+        L"It is un**believ**able (https://a.example/b), `code`s, ~~old~~*new*: **e**\U0001F44D @tovi!";
+    for (int width = 20; width < 500; width += 3) {
+        const std::vector<RtPiece> pieces = rtLayout(text, width, false)->pieces;
+        for (size_t i = 0; i < pieces.size(); i++) {
+            const RtPiece& p = pieces[i];
+            const size_t solid = p.text.find_last_not_of(L' ') + 1;
+            if (width > 30) EXPECT_LE(p.x + pieceCharX(p, int(solid)), width + 1) << U(p.text); // 1: rounded up
+            if (width < 200 || !i || p.x > pieces[i - 1].x) continue; // 200: each word fits into a line
+            EXPECT_EQ(pieces[i - 1].text.back(), L' ') << U(p.text) << " was torn off at " << width;
+        }
+    }
 }
 
 TEST_F(List, LongWordsOfAllScriptsWrapBetweenWholeLetters) {

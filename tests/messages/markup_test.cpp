@@ -91,6 +91,15 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"* a*", "bullet:a*"},
         {L"x * a* *b *", "x * a* *b *"},
         {L"**a __b__ c**", "[b a ][bu b][b  c]"},
+        // Friendly signs, file names and faces
+        {L"네~~ 감사합니다~~ はい~~またね~~ 네~~~~감사~~~~", "네~~ 감사합니다~~ はい~~またね~~ 네~~~~감사~~~~"},
+        {L"wrong~~right~~ ~~틀림~~ ~~.env~~", "wrong[s right] [s 틀림] [s .env]"},
+        {L"議事録_2024_最終版.xlsx หน้า_รายงาน_ใหม่ फ़ाइल_नाम_१", "議事録_2024_最終版.xlsx หน้า_รายงาน_ใหม่ फ़ाइल_नाम_१"},
+        {L"ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m", "ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m"},
+        {L"^__^ ^__^ ・_・ ・_・ >_< >_< m(__)m m(__)m", "^__^ ^__^ ・_・ ・_・ >_< >_< m(__)m m(__)m"},
+        {L"네*^^*! 또*^^* (*´ω｀*) (*≧▽≦) (*_*)", "네*^^*! 또*^^* (*´ω｀*) (*≧▽≦) (*_*)"},
+        {L"これは**重要**です (*重要*) (_note_) *_both_* **_a_**",
+         "これは[b 重要]です ([i 重要]) ([i note]) [i both] [bi a]"},
         // Code, escapes
         {L"`**x**` ``", "[c **x**] ``"},
         {L"\\*a\\* \\b \\<#12>", "*a* \\b <#12>"},
@@ -111,12 +120,16 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"HTTP://x.y", "HTTP://x.y"},
         {L"看https://x.y/a，好 https://x.y/a很好 https://x.y/很好。好",
          "看[L https://x.y/a]，好 [L https://x.y/a]很好 [L https://x.y/很好]。好"},
+        {L"https://x.y/a؟ https://x.y/a، https://x.y/a입니다 https://x.y/위키 https://x.y/a\u00A0!",
+         "[L https://x.y/a]؟ [L https://x.y/a]، [L https://x.y/a]입니다 [L https://x.y/위키] [L https://x.y/a]\u00A0!"},
+        {L"\u2068https://x.y/a\u2069 https://x.y/a\u200E", "\u2068[L https://x.y/a]\u2069 [L https://x.y/a]\u200E"},
         // Channels and users
         {L"see <#12>.", "see [#=12 #dev]."},
         {L"<#14> <#15> <#99>", "[#=14 #Lounge] [# #----] [# #----]"},
         {L"@tovi.k. @MIRA", "[@=2 @Tovi]. [@=1 @Mira]"},
         {L"a@mira (@mira) \u4F60@mira", "a@mira ([@=1 @Mira]) \u4F60[@=1 @Mira]"},
         {L"hey...@mira @tovi.k/@mira x.y/@mira", "hey...[@=1 @Mira] [@=2 @Tovi]/[@=1 @Mira] x.y/@mira"},
+        {L"ל-@mira a-@mira", "ל-[@=1 @Mira] a-@mira"},
         {L"@everyone @here @Here @nobody", "[@ @everyone] [@ @here] @Here @nobody"},
         // Blocks
         {L"", ""},
@@ -124,6 +137,7 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"- a\n* b\n-c", "bullet:a / bullet:b / -c"},
         {L"> a\n> b\nc\n\nd", "quote:a\nb / c\n\nd"},
         {L"```cpp\nint *a*;\n```", "code:int *a*;"},
+        {L"```c++17\nint a;\n```", "code:int a;"},
         {L"```two words\nb```c\nd", "code:two words\nb / c\nd"},
         {L"```ls\na.txt\n```", "code:ls\na.txt"},
         {L"```x``` y\n``````", "code:x / y / code:"},
@@ -137,7 +151,8 @@ TEST_F(Texts, HostileTextsTakeLinearTimeAndNoDeepRecursion) {
                            L"]",   L"\"",    L"\\",    L"@",     L"#",    L"<#",      L"<#1",
                            L"*a ", L" *a",   L"_a ",   L"**a ",  L"||a ", L"*a_b",    L"**a__b~~c||d",
                            L"> ",  L"> a\n", L"```\n", L"```a ", L"`a``", L"http://", L"http://)",
-                           L"@a ", L":",     L"/i/",   L"*a**",  L"**a*"};
+                           L"@a ", L":",     L"/i/",   L"*a**",  L"**a*", L"é~~a",    L"^_",
+                           L"(*^"};
     for (const std::wstring& piece : many) {
         std::wstring text;
         while (text.size() < 100000) text += piece;
@@ -154,6 +169,9 @@ TEST_F(Texts, HostileTextsTakeLinearTimeAndNoDeepRecursion) {
 
 TEST_F(Texts, ChannelReferencesSurviveAnEdit) {
     EXPECT_EQ(chanTokensToNames(L"see <#12>."), L"see #dev.");
+    g_channels[16] = g_channels[17] = g_channels[12];
+    g_channels[16].name = "عام";
+    g_channels[17].name = "कर";
     const struct {
         const wchar_t* typed;
         const wchar_t* sent;
@@ -163,6 +181,10 @@ TEST_F(Texts, ChannelReferencesSurviveAnEdit) {
         {L"(#dev) #dev", L"(<#12>) <#12>"},
         {L"#devs x#dev #DEV", L"#devs x#dev #DEV"},
         {L"#Lounge #Rooms #----", L"<#14> #Rooms #----"},
+        {L"今日は#devで話そう #dev、 #dev에서", L"今日は<#12>で話そう <#12>、 <#12>에서"},
+        {L"هل رأيت #عام؟ ב-#dev #dev। ที่#devครับ", L"هل رأيت <#16>؟ ב-<#12> <#12>। ที่<#12>ครับ"},
+        {L"#عامر #कर्म #dev\u0301 #devé", L"#عامر #कर्म #dev\u0301 #devé"}, // other words begin like these names
+        {L"C#dev a/#dev é#dev a-#dev https://x.y/#dev", L"C#dev a/#dev é#dev a-#dev https://x.y/#dev"},
     };
     for (const auto& c : CASES) EXPECT_EQ(chanNamesToTokens(7, c.typed), c.sent) << U(c.typed);
     g_channels[11] = g_channels[14]; // a voice room with the name of a text channel
@@ -225,6 +247,10 @@ TEST_F(Texts, RemovesMarkupFromPreviews) {
         {"**a** _b_ ~~c~~ `d*`", "a b c d*"},
         {"a\n> b > c\n```\n*d*\n```", "a b > c *d*"},
         {"# t in <#12> and <#99>", "t in #dev and #----"},
+        // The mark at the beginning tells in which direction the whole line is read.
+        {"<#12> שלום", "\u200F\u2068#dev\u2069 שלום"},
+        {"||a|| שלום", "\u200F\u2068[spoiler]\u2069 שלום"},
+        {"Hi <#12> שלום", "\u200EHi \u2068#dev\u2069 שלום"},
     };
     for (const auto& c : CASES) EXPECT_EQ(plainPreview(c.text), c.result) << c.text;
     EXPECT_EQ(plainPreview("https://" + std::string(GIF_MEDIA_A) + "/cat.gif"), "GIF");

@@ -42,6 +42,30 @@ TEST_F(Composer, RefusedTextIsOfferedAgain) {
     }
 }
 
+TEST_F(Composer, SlowModeTellsHowLongToWaitUnlessIMayIgnoreItInThisChannel) {
+    const struct {
+        int slow;
+        bool exempt;
+        const char* told;
+    } cases[] = {{21600, false, "You can send this in 6 h."}, {30, false, " s."}, {21600, true, ""}};
+    const long long rights = g_channels[5].perms;
+    for (const auto& c : cases) {
+        Msg mine;
+        mine.uid = 1;
+        mine.ts = serviceNow() * 1000;
+        g_chan[5].msgs = {mine};
+        g_channels[5].slow = c.slow;
+        g_channels[5].perms = rights | (c.exempt ? Perm::ManageMessages : 0);
+        g_toasts.clear();
+        fset(FIELD_COMPOSER, L"");
+        type("hi");
+        key(VK_RETURN);
+        EXPECT_EQ(sent("msg_send").size(), c.exempt) << c.slow;
+        const std::string told = g_toasts.empty() ? "" : U(g_toasts[0].text);
+        EXPECT_TRUE(told.ends_with(c.told) && told.empty() == c.exempt) << told;
+    }
+}
+
 TEST_F(Composer, OnlyARefusedMessageIsOfferedAgain) {
     for (const char* words : {"first", "second"}) {
         type(words);

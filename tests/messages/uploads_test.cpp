@@ -22,6 +22,7 @@ TEST_F(Composer, AnInterruptedUploadIsReported) {
     folder.write("photo.png", "x");
     for (bool quits : {true, false}) {
         addPendingFile(W(folder / "photo.png"));
+        type("\u3000"); // a wide blank is no text, but files need none
         key(VK_RETURN);
         ASSERT_TRUE(g_up.active);
         if (quits) {

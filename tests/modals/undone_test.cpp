@@ -138,3 +138,47 @@ TEST_F(Undone, RefusedListIsRequestedOnlyOnce) {
         receive("error", {{{"ctx", "bans_get"}, {"msg", "You need Ban members."}}});
     }
 }
+
+// A dialog waits for ten seconds. After them, too, a lost connection must not make it forget what it has sent.
+TEST_F(Undone, AfterALongSilenceADialogStillKnowsItsRequest) {
+    const std::vector<Rec> made = {{{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "1"}}};
+    for (bool happened : {true, false}) {
+        ready();
+        openModal(Mo::AddServer);
+        frame();
+        fill(FIELD_DIALOG, "Quay");
+        key(VK_RETURN);
+        ageRequests(11'000);
+        fire(TIMER_SECOND);
+        EXPECT_TRUE(shows("This may have gone through."));
+        stopWaiting();
+        frame();
+        EXPECT_TRUE(shows("This may have gone through."));
+        key(VK_RETURN);
+        EXPECT_EQ(std::ranges::count(sent(), "guild_create", &Pkt::type), 1);
+        ready(happened ? made : std::vector<Rec>());
+        frame();
+        EXPECT_EQ(g_mo.kind == Mo::None, happened);
+        EXPECT_EQ(shows("this didn't go through"), !happened);
+        closeAllModals();
+    }
+}
+
+TEST_F(Undone, LostRecoveryCodesAreReportedAlsoAfterTheDialogWasClosed) {
+    for (bool closed : {false, true}) {
+        g_me.totp = false;
+        openModal(Mo::TwoFactor);
+        frame();
+        fill(FIELD_DIALOG_CODE, "123456");
+        key(VK_RETURN);
+        ageRequests(11'000);
+        fire(TIMER_SECOND);
+        if (closed) closeModal();
+        stopWaiting();
+        g_me.totp = true; // as the new connection tells
+        ready();
+        frame();
+        EXPECT_TRUE(shows("The connection was lost before your recovery codes arrived.")) << closed;
+        closeAllModals();
+    }
+}

@@ -64,6 +64,25 @@ TEST(Fonts, MissingFamiliesAreReplaced) {
     EXPECT_TRUE(qv::hasFont(L"inter"));
 }
 
+// Some fonts have arrows for "->" and a multiplication sign for the x between digits.
+TEST(Fonts, ShowTheSignsThatWereTyped) {
+    HFONT f = font(-15);
+    const auto glyphs = [&](const std::string& text) {
+        PangoLayout* l = qv::layoutFor(nullptr, of(f));
+        pango_layout_set_text(l, text.c_str(), -1);
+        const auto* run = static_cast<PangoGlyphItem*>(pango_layout_get_line_readonly(l, 0)->runs->data);
+        std::vector<PangoGlyph> all;
+        for (int i = 0; i < run->glyphs->num_glyphs; i++) all.push_back(run->glyphs->glyphs[i].glyph);
+        return all;
+    };
+    for (const std::string text : {"p->next", "0x1F", "1920x1080"}) {
+        std::vector<PangoGlyph> alone;
+        for (char c : text) alone.push_back(glyphs({c}).at(0));
+        EXPECT_EQ(glyphs(text), alone) << text;
+    }
+    DeleteObject(f);
+}
+
 TEST(DrawnText, IsMeasuredAsPangoLaysItOut) {
     HFONT f = font(-15);
     EXPECT_EQ(width(f, L"a\r\nb"), width(f, L"a  b"));

@@ -125,9 +125,13 @@ TEST_F(EditControl, ALineBreakIsOneStep) {
     select(3, 3); // the caret can't be inside a line break
     type(L"x");
     EXPECT_EQ(text(), L"abx\r\ncd");
-    ask(EM_SETLIMITTEXT, 8);
-    key(SDLK_RETURN); // room for only half of a line break
-    EXPECT_EQ(text(), L"abx\r\ncd");
+    ask(EM_SETLIMITTEXT, 7);
+    key(SDLK_RETURN); // counts as one letter
+    key(SDLK_RETURN);
+    EXPECT_EQ(text(), L"abx\r\n\r\ncd");
+    ask(EM_SETSEL, 0, -1);
+    ask(EM_REPLACESEL, 1, LPARAM(L"a\nb\nc\nd\ne"));
+    EXPECT_EQ(text(), L"a\r\nb\r\nc\r\nd");
 }
 
 TEST_F(EditControl, UndoRevertsTypingInGroups) {
@@ -180,8 +184,11 @@ TEST_F(EditControl, TypingStopsAtTheLimitAndMayAllowOnlyDigits) {
     make(0, L"abcd");
     ask(EM_SETLIMITTEXT, 5);
     select(4, 4);
-    type(L"xyz");
+    type(L"x");
+    EXPECT_EQ(notices, std::vector<int>{EN_CHANGE});
+    type(L"yz");
     EXPECT_EQ(text(), L"abcdx");
+    EXPECT_EQ(notices.back(), EN_MAXTEXT);
     select(1, 3);
     ask(EM_REPLACESEL, 1, LPARAM(L"123"));
     EXPECT_EQ(text(), L"a12dx");
@@ -191,10 +198,20 @@ TEST_F(EditControl, TypingStopsAtTheLimitAndMayAllowOnlyDigits) {
     EXPECT_EQ(text().size(), 30000u);
 
     make(ES_NUMBER);
-    type(L"a1b2");
-    EXPECT_EQ(text(), L"12");
+    type(L"a1b２٣");
+    EXPECT_EQ(text(), L"123");
     SetWindowTextW(edit, L"a1b2");
     EXPECT_EQ(text(), L"a1b2");
+}
+
+TEST_F(EditControl, ALongTextShowsItsBeginning) {
+    for (const wchar_t* word : {L"hello ", L"مرحبا "}) {
+        wstring text;
+        while (text.size() < 200) text += word;
+        make(0, text.c_str());
+        EXPECT_GE(placeOf(0).x, 0) << qv::utf8(word);
+        EXPECT_LE(placeOf(0).x, 300) << qv::utf8(word);
+    }
 }
 
 TEST_F(EditControl, ArrowKeysMoveInTheirDirectionInAnyScript) {
@@ -225,7 +242,10 @@ TEST_F(EditControl, ArrowKeysMoveInTheirDirectionInAnyScript) {
 TEST_F(EditControl, LettersOfSeveralCharactersStayWhole) {
     const struct {
         const wchar_t *letter, *rest; // `rest`: what is left after a Backspace
-    } cases[] = {{L"ที่", L"ที"}, {L"कि", L"क"}, {L"é", L""}, {L"👩‍👩‍👧", L""}, {L"🇩🇪", L""}, {L"한", L""}};
+    } cases[] = {{L"ที่", L"ที"}, {L"कि", L"क"},
+                 {L"é", L""},  {L"👩‍👩‍👧", L""},
+                 {L"🇩🇪", L""}, {L"🏴󠁧󠁢󠁥󠁮󠁧󠁿", L""},
+                 {L"한", L""}};
     for (const auto& c : cases) {
         make(0, c.letter);
         select(-2, -2);

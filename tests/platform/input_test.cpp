@@ -1,4 +1,5 @@
 // The messages that follow from events of the desktop: keys, characters, the mouse and dropped files.
+#include "driver/driver.h"
 #include "method.h"
 #include "platform/edit_code.h"
 #include "platform/touch.h"
@@ -563,6 +564,21 @@ TEST_F(MethodFields, ComposeWordsFromKeys) {
     expect(field, L"AB C1");
 }
 
+TEST_F(MethodFields, ShowTheCaretInsideTheWordThatIsCorrected) {
+    const auto caretAfter = [this](const char* keys, const std::wstring& text) {
+        const int before = method.caretX;
+        type(keys);
+        expect(field, text);
+        EXPECT_TRUE(runUntil([&] { return method.caretX != before; })) << keys;
+        return method.caretX.load();
+    };
+    const int first = caretAfter("a", L"A"), second = caretAfter("a", L"AA");
+    method.behind = 2;
+    EXPECT_EQ(caretAfter("a", L"AAA"), first);
+    method.behind = 0;
+    EXPECT_EQ(caretAfter("a", L"AAAA") - first, 3 * (second - first));
+}
+
 // All events arrive together, as after a busy moment. A click ends the word, and the method delivers it late.
 TEST_F(MethodFields, KeepTheWholeWordAtAClick) {
     SetWindowPos(other, nullptr, 0, 100, 0, 0, SWP_NOSIZE);
@@ -707,6 +723,30 @@ TEST_F(KeyToTalk, StillWorksInShortcuts) {
     settle();
     EXPECT_GE(GetAsyncKeyState('A'), 0);
     EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), MAKELPARAM(0, 1));
+}
+
+// If another program gets the release of a button, SDL believes that it is still down, and doesn't report the next
+// press.
+TEST_F(KeyToTalk, AMouseButtonTalksAgainAtTheFirstPressInThisProgram) {
+    const auto talks = [] { return GetAsyncKeyState(VK_XBUTTON1) < 0; };
+    Window visible;
+    Driver hand(getpid());
+    hand.move(20, 20);
+    ASSERT_TRUE(runUntil([&] { return hand.hasKeyboard(); }));
+    settle();
+    hand.hold(Driver::side, true);
+    ASSERT_TRUE(runUntil(talks));
+    qv_keyboardMoved(false);
+    qv_keyboardMoved(true);
+    EXPECT_FALSE(talks()) << "it may have been released meanwhile";
+    tellButton(true, 0, Driver::side);
+    qv_keyboardMoved(true); // some desktops give the window the keyboard only now
+    EXPECT_TRUE(talks());
+    tellReleaseElsewhere(Driver::side);
+    EXPECT_FALSE(talks()) << "the microphone would stay open";
+    hand.hold(Driver::side, false);
+    settle();
+    EXPECT_FALSE(talks());
 }
 
 TEST_F(MethodFields, LetThePushToTalkKeyPassTheMethod) {

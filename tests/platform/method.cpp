@@ -53,7 +53,10 @@ struct Method::Inside {
         g_object_unref(made);
         return sent;
     }
-    void show() { tell("UpdatePreeditText", g_variant_new("(vub)", text(word), guint(word.size()), !word.empty())); }
+    void show() {
+        const guint caret = guint(word.size()) - std::min(guint(word.size()), outside.behind.load());
+        tell("UpdatePreeditText", g_variant_new("(vub)", text(word), caret, !word.empty()));
+    }
     void finish() {
         if (word.empty()) return;
         tell("CommitText", g_variant_new("(v)", text(std::exchange(word, {}))));
@@ -81,6 +84,11 @@ struct Method::Inside {
         if (name == "CreateInputContext") result = g_variant_new("(o)", CONTEXT);
         if (name == "Reset") finish();
         if (name.starts_with("Focus")) outside.reads = name == "FocusIn";
+        if (name == "SetCursorLocation") {
+            int x, y, width, height;
+            g_variant_get(given, "(iiii)", &x, &y, &width, &height);
+            outside.caretX = x;
+        }
         if (name == "ProcessKeyEvent") {
             guint symbol, code, state;
             g_variant_get(given, "(uuu)", &symbol, &code, &state);

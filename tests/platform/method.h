@@ -10,7 +10,9 @@ struct Method {
     Method(const Method&) = delete;
     std::string heard(); // the symbols of all key presses
     std::atomic<bool> hangs = false;
-    std::atomic<bool> reads = false; // a text field uses it
+    std::atomic<bool> reads = false;  // a text field uses it
+    std::atomic<unsigned> behind = 0; // number of letters of the word that are behind its caret
+    std::atomic<int> caretX = 0;      // as the client has last reported it
 
     struct Inside; // belongs to its thread
     Inside* inside;

@@ -7,6 +7,7 @@
 #include <clocale>
 
 #include "platform/internal.h"
+#include "platform/reading.h"
 
 using std::string;
 using std::wstring;
@@ -50,6 +51,28 @@ TEST(Text, ComparisonsIgnoreTheCaseOfAnyLetter) {
     wchar_t text[] = L"stra\u00E9";
     CharUpperBuffW(text, 5);
     EXPECT_STREQ(text, L"STRA\u00C9");
+}
+
+TEST(Text, IsSearchedWithoutCaseAndAccents) {
+    const wchar_t* const SAME[][2] = {
+        {L"Zoë", L"zoe"},          {L"أحمد", L"احمد"}, {L"Đào", L"dao"},           {L"İIıi", L"iiii"},
+        {L"Ｍｉｒａ４", L"mira4"}, {L"מִרְיָם", L"מרים"}, {L"Ñandú", L"n\u0303andu"}, {L"한글", L"한글"},
+    };
+    for (const auto& [name, typed] : SAME) EXPECT_EQ(qv::searched(name), qv::searched(typed)) << qv::utf8(name);
+    EXPECT_NE(qv::searched(L"が"), qv::searched(L"か")) << "other letters, not accents";
+}
+
+TEST(Text, ALineWithoutLettersBeginsLikeTheOneBefore) {
+    const wstring text = L"1\nשלום\n2\nabc\n3";
+    const auto sides = [&](bool together) {
+        const std::vector<qv::Sign> signs = qv::signsOf(text, false, together);
+        string all;
+        for (size_t i = 0; i < text.size(); i++)
+            if (!i || text[i - 1] == L'\n') all += signs[i].leftward ? '<' : '>';
+        return all;
+    };
+    EXPECT_EQ(sides(true), "><<>>");
+    EXPECT_EQ(sides(false), "><>>>");
 }
 
 TEST(Rect, TouchingRectanglesDoNotIntersect) {

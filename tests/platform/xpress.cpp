@@ -44,16 +44,25 @@ void tellKey(SDL_Window* window, const char* types, bool down, unsigned at) {
     tell(window, down ? KeyPress : KeyRelease, types, 0, at);
 }
 
-static void tellDevice(int type, unsigned at) {
+static void tellDevice(int type, unsigned at, int button = Button1) {
     XIDeviceEvent its = {};
-    its.detail = Button1;
+    its.detail = button;
     its.time = at;
     SDL_SysWMmsg message = {};
     message.msg.x11.event.xcookie = {.type = GenericEvent, .evtype = type, .data = &its};
     tell(&message);
 }
 
-void tellButton(bool down, unsigned at) { tellDevice(down ? XI_ButtonPress : XI_ButtonRelease, at); }
+void tellButton(bool down, unsigned at, int number) {
+    tellDevice(down ? XI_ButtonPress : XI_ButtonRelease, at, number);
+}
+void tellReleaseElsewhere(int number) {
+    XIRawEvent release = {};
+    release.detail = number;
+    SDL_SysWMmsg message = {};
+    message.msg.x11.event.xcookie = {.type = GenericEvent, .evtype = XI_RawButtonRelease, .data = &release};
+    tell(&message);
+}
 void tellFinger(bool down, unsigned at) { tellDevice(down ? XI_TouchBegin : XI_TouchEnd, at); }
 
 // Replaces the X library's function: the test's screen has no device that reports small steps. SDL 3 calls it, too, and

@@ -108,7 +108,9 @@ TEST_F(Sharing, AKilledWorkerIsReportedAndNoneOutlivesItsClient) {
 TEST_F(Sharing, ChangedMonitorsEndAShareAndTheNextOneUsesThem) {
     desk.divide({{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}});
     auto live = sharer();
-    ASSERT_EQ(service.waitFor("sv").packet.g("w"), "427"); // 480 high
+    ASSERT_EQ(service.waitFor("sv").packet.g("w"), "427");                                       // 480 high
+    desk.atOnce([&] { desk.divide({{"left", 0, 0, 640, 480}, {"right", 960, 0, 960, 1080}}); }); // by a game
+    EXPECT_TRUE(eventually([&] { return service.waitFor("sv").packet.g("w") == "640"; }));
     desk.divide({{"right", 0, 0, 640, 480}});
     EXPECT_TRUE(live->sees("Your monitors have changed. Share again to choose a screen."));
     EXPECT_EQ(service.waitFor("stream_stop").packet.type, "stream_stop");

@@ -55,16 +55,16 @@ TEST(Worker, CropsTheAreaToTheScreenAndNeverEnlarges) {
     EXPECT_EQ(worker.process.status(), 1000 + SIGTERM);
 }
 
-TEST(Worker, EndsBeforeSendingAnythingOfChangedMonitors) {
-    using Monitors = std::vector<OtherDesk::Monitor>;
-    const Monitors two = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}};
+using Monitors = std::vector<OtherDesk::Monitor>;
+static const Monitors TWO = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}};
+
+TEST(Worker, EndsBeforeSendingAnythingIfAMonitorComesOrGoes) {
     const Monitors unplugged = {{"right", 0, 0, 960, 1080}};
     const Monitors joined = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 480, 1080}, {"third", 1440, 0, 480, 1080}};
-    const Monitors swapped = {{"left", 960, 0, 960, 1080}, {"right", 0, 0, 960, 1080}};
-    const Monitors smaller = {{"left", 0, 0, 640, 480}, {"right", 960, 0, 960, 1080}};
+    const Monitors replaced = {{"new", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}};
     OtherDesk desk;
-    for (const Monitors& now : {unplugged, joined, swapped, smaller}) {
-        desk.divide(two);
+    for (const Monitors& now : {unplugged, joined, replaced}) {
+        desk.divide(TWO);
         desk.paintBand(0xF08010);
         Worker worker = desk.there([] { return Worker({0, 0, 960, 1080}, 720, 30); });
         ASSERT_TRUE(alike(colourOf(worker.next()), 0xF08010));
@@ -75,6 +75,30 @@ TEST(Worker, EndsBeforeSendingAnythingOfChangedMonitors) {
         EXPECT_EQ(worker.next().type, "")
             << now.size() << " monitors, the first " << now[0].width << " wide at " << now[0].x;
         EXPECT_EQ(worker.process.status(), 100);
+    }
+}
+
+// Games change the resolution of their monitor, and with it the place of the others.
+TEST(Worker, FollowsItsMonitor) {
+    OtherDesk desk;
+    desk.divide(TWO);
+    desk.paintBand(0xF08010);
+    Worker worker = desk.there([] { return Worker({0, 0, 960, 1080}, 720, 30); });
+    ASSERT_TRUE(alike(colourOf(worker.next()), 0xF08010));
+    const struct {
+        Monitors monitors;
+        const char* size;
+        bool showsBand; // along the left edge of the screen
+    } changes[] = {
+        {{{"left", 0, 0, 640, 480}, {"right", 640, 0, 960, 1080}}, "640x480", true},
+        {{{"right", 0, 0, 960, 1080}, {"left", 960, 0, 800, 600}}, "800x600", false},
+        {TWO, "640x720", true},
+    };
+    for (const auto& change : changes) {
+        desk.atOnce([&] { desk.divide(change.monitors); });
+        const Pkt frame = worker.next();
+        EXPECT_EQ(frame.g("w") + "x" + frame.g("h"), change.size);
+        EXPECT_EQ(alike(colourOf(frame), 0xF08010), change.showsBand) << change.size;
     }
 }
 

@@ -123,6 +123,15 @@ TEST(Pictures, ASlowPictureDelaysNeitherTheNextNorTheExit) {
 TEST(Text, InitialsAreTheFirstLettersOfTwoWords) {
     const struct {
         const wchar_t *name, *letters;
-    } cases[] = {{L"anna  berg", L"AB"}, {L"one two three", L"OT"}, {L" x", L"X"}, {L"", L"?"}, {L"   ", L"?"}};
+    } cases[] = {{L"anna  berg", L"AB"},
+                 {L"one two three", L"OT"},
+                 {L" x", L"X"},
+                 {L"", L"?"},
+                 {L"   ", L"?"},
+                 {L"\U0001F1E9\U0001F1EA gaming", L"\U0001F1E9\U0001F1EAG"},
+                 {L"\U0001F468\u200D\U0001F469\u200D\U0001F467 x", L"\U0001F468\u200D\U0001F469\u200D\U0001F467X"},
+                 {L"e\u0301mile zola", L"E\u0301Z"},
+                 {L"हिन्दी साहित्य", L"हिसा"},
+                 {L"क्षमा", L"क्ष"}};
     for (auto& c : cases) EXPECT_EQ(initials(c.name), c.letters);
 }

@@ -65,6 +65,11 @@ TEST_F(Dropdowns, ShowOnlyRowsThatMatchTheTypedText) {
     type(L"öster");
     overlayKey(VK_RETURN);
     EXPECT_EQ(chosen, L"Österreich");
+    chosen.clear();
+    open(12, true);
+    type(L"osterr");
+    overlayKey(VK_RETURN);
+    EXPECT_EQ(chosen, L"Österreich");
 
     o = open(12, true);
     type(L"quor");

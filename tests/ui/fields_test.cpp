@@ -3,6 +3,7 @@
 #include "messages/call/ring.h"
 #include "platform/internal.h"
 #include "ui/stage.h"
+#include "ui/writing.h"
 
 namespace {
 
@@ -53,6 +54,15 @@ TEST_F(Fields, LineBreaksAreConvertedForTheControl) {
     EXPECT_EQ(ftext(LINES), L"a\r\nb\r\nc");
     EXPECT_EQ(fstr(LINES), "a\nb\nc");
     EXPECT_EQ(fstr(NAME), "");
+}
+
+TEST_F(Fields, NamesAndCodesMayBeTypedOnKeyboardsOfOtherScripts) {
+    fset(NAME, L"\u3000＠ｍｏｓｓ");
+    EXPECT_EQ(nameIn(NAME), "moss");
+    for (const wchar_t* typed : {L"４３８　７５９", L"٤٣٨ ٧٥٩", L"४३८७५९"}) {
+        fset(NAME, typed);
+        EXPECT_EQ(codeIn(NAME), "438759");
+    }
 }
 
 TEST_F(Fields, AFieldShowsOnlyWhileItIsPainted) {

@@ -103,3 +103,15 @@ TEST(Emoji, WordsAroundAnEmojiStandInReadingOrder) {
     }
     DeleteObject(font);
 }
+
+TEST(Emoji, ALineWithoutLettersBeginsLikeTheOneBefore) {
+    HFONT font = CreateFontW(-20, 400, L"Segoe UI");
+    const int line = lineHeight(font);
+    for (const auto& [first, atRight] : {std::pair(L"שלום", true), std::pair(L"hello", false)}) {
+        Canvas canvas(300, 3 * line);
+        txt(first + std::wstring(L"\n\U0001F600"), {0, 0, 300, 3 * line}, font, 0, DT_WORDBREAK);
+        EXPECT_EQ(canvas.others({0, line, 150, 2 * line}, 0xFFFFFF) == 0, atRight);
+        EXPECT_EQ(canvas.others({150, line, 300, 2 * line}, 0xFFFFFF) == 0, !atRight);
+    }
+    DeleteObject(font);
+}

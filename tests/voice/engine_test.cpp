@@ -588,6 +588,22 @@ TEST_F(Engine, AfterAReconnectACallContinuesOnlyIfItIsStillMineAndVisible) {
     EXPECT_EQ(g_myVoice, 0);
 }
 
+TEST_F(Engine, ARefusalThatNamesNoRequestEndsOnlyACallThatIsNotAnsweredEither) {
+    for (const bool answered : {true, false}) {
+        Clock clock;
+        joins();
+        pauseCall();
+        receive("ready",
+                {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}, {{"k", "c"}, {"cid", "70"}, {"type", "voice"}}});
+        receive("error", {{{"msg", "Slow down."}}}); // perhaps about something else
+        EXPECT_EQ(g_myVoice, 70);
+        if (answered) letIn(70);
+        clock.skip(11);
+        for (int second = 0; second < 2; second++) reviewCall();
+        EXPECT_EQ(g_myVoice, answered ? 70 : 0);
+    }
+}
+
 TEST_F(Engine, AConnectionLostWhileSwitchingRoomsRejoinsTheNewRoom) {
     joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", "1767225800000"}}});
     asks(80);

@@ -20,7 +20,7 @@ namespace {
 
 // The service sends the codes only once.
 void tellRecoveryCodesLost() {
-    closeModal();
+    if (g_mo.kind == Mo::TwoFactor) closeModal();
     openUnasked(Mo::Confirm);
     g_mo.title = L"Two-factor authentication is on";
     g_mo.body =
@@ -36,7 +36,7 @@ void turnOnTotp() {
     std::string code = codeIn(FIELD_DIALOG_CODE);
     if (code.empty()) return dialogRefuse(L"Enter the code that your authenticator app shows.");
     dialogSend(Pkt("totp_enable").s("code", code));
-    expectOutcome([] { return g_me.totp; }, tellRecoveryCodesLost);
+    expectOutcome([] { return g_me.totp; }, tellRecoveryCodesLost, true);
 }
 
 void paintQr(DialogColumn& col, const qr::Code& code) {

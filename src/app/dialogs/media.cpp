@@ -11,6 +11,7 @@
 #include "store/prefs.h"
 #include "ui/browser.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
@@ -130,7 +131,7 @@ void shareDialog(DialogColumn& col) {
 
 static void claimReward() {
     if (g_ad.claiming || g_net.state != NET_UP) return;
-    std::string answer = trim(fstr(FIELD_AD_CAPTCHA));
+    std::string answer = codeIn(FIELD_AD_CAPTCHA);
     if (answer.empty()) {
         g_ad.msg = L"Type the characters in the picture.";
         g_focusField = FIELD_AD_CAPTCHA;

@@ -63,6 +63,7 @@ void showPage(int page) { // TAB_JOIN, or 0 for creating a server
     g_mo.tab = page;
     g_mo.msg.clear();
     g_mo.loading = false; // the answer that the other page waits for doesn't matter here
+    if (!outcomeUnknown()) forgetOutcome();
     suggestText(page ? L"" : W(g_me.display) + L"'s server");
     g_focusField = FIELD_DIALOG;
 }

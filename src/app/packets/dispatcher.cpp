@@ -25,6 +25,7 @@
 #include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
+#include "voice/calls.h"
 
 // True if the user has asked for the packet and not typed since. Nobody waits for records after a lost connection.
 static bool isExpected(const Pkt& p) {
@@ -33,6 +34,7 @@ static bool isExpected(const Pkt& p) {
 }
 
 static void handle(Pkt& p) {
+    if (isNameless(p)) joinMayBeRefused();
     const Answering answering(p, isTextUnanswered());
     if (senderSignedOut()) return;
     KeyTarget before = keyTarget();

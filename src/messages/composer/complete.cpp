@@ -9,6 +9,8 @@
 #include "net/session.h"
 #include "people/presence.h"
 #include "store/order.h"
+#include "platform/reading.h"
+#include "store/chanrefs.h"
 #include "store/people.h"
 #include "store/permissions.h"
 #include "store/records.h"
@@ -31,14 +33,11 @@ bool hasOnly(const std::wstring& text, const wchar_t* more) {
     return std::ranges::all_of(text, [=](wchar_t c) { return iswalnum(wint_t(c)) || !wcwidth(c) || wcschr(more, c); });
 }
 
-std::string lowerCase(std::wstring text) {
-    for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
-    return U(text);
-}
+std::string searched(const std::wstring& text) { return U(qv::searched(text)); }
 
 AcItem::Fit fitOf(const std::wstring& name, const std::wstring& query) {
-    if (!startsWithI(name, query)) return AcItem::Inside;
-    return name.size() == query.size() ? AcItem::Whole : AcItem::Begins;
+    if (name.size() == query.size() && startsWithI(name, query)) return AcItem::Whole;
+    return searched(name).starts_with(searched(query)) ? AcItem::Begins : AcItem::Inside;
 }
 
 void offerClosest(std::vector<AcItem> rows, size_t most) {
@@ -71,14 +70,15 @@ void offerCommands(long long gid, const std::wstring& query, bool typed) {
 
 struct Candidate {
     int score;
-    std::wstring display, name;
+    std::string order; // the display name as it is searched
     long long uid;
+    std::wstring display, name;
 };
 
 // Returns the text to search: the display name, which also decides the order, a zero, and the user name.
 std::string searchedIn(long long uid) {
     const std::wstring name = usernameOf(uid);
-    return name.empty() ? "" : lowerCase(wname(uid)) + '\0' + lowerCase(name);
+    return name.empty() ? "" : searched(wname(uid)) + '\0' + searched(name);
 }
 
 PeopleInOrder& peopleByDisplay() {
@@ -94,7 +94,7 @@ PeopleInOrder& peopleByDisplay() {
 // Exact matches come first, then people online. Each score keeps the first few, and all named like the last of these.
 class MemberSearch {
 public:
-    explicit MemberSearch(const std::wstring& query) : query(query), folded(lowerCase(query)) {}
+    explicit MemberSearch(const std::wstring& query) : query(query), folded(searched(query)) {}
 
     // `text`: see searchedIn(). `among`: the members of the server; null in a conversation.
     void consider(const std::string& text, long long uid, const std::map<long long, Member>* among) {
@@ -106,14 +106,13 @@ public:
                     : display.starts_with(folded)  ? DISPLAY_BEGINS
                                                    : CONTAINS;
         if (enough(score, display) || (among && !among->count(uid))) return; // before the slower look-ups below
-        const std::wstring name = usernameOf(uid), shown = wname(uid);
-        if (score == CONTAINS && query.size() < 2) return; // too many names contain a single letter
+        if (score == CONTAINS && query.size() < 2) return;                   // too many names contain a single letter
         const std::string status = ustatus(uid);
         if (score > DISPLAY_IS && (status == "offline" || status == "invisible")) score += AWAY;
         if (enough(score, display)) return;
         taken[score].count++;
         taken[score].last = display;
-        found.push_back({score, shown, name, uid});
+        found.push_back({score, std::string(display), uid, wname(uid), usernameOf(uid)});
     }
 
     // A whole display name is not a whole match: only the user name works as a mention.
@@ -148,9 +147,7 @@ std::vector<Candidate> findMembers(const Channel& c, const std::wstring& query) 
     size_t shown = std::min(found.size(), MOST_MEMBERS);
     std::partial_sort(found.begin(), found.begin() + long(shown), found.end(),
                       [](const Candidate& a, const Candidate& b) {
-                          if (a.score != b.score) return a.score < b.score;
-                          int order = lstrcmpiW(a.display.c_str(), b.display.c_str());
-                          return order ? order < 0 : a.uid < b.uid;
+                          return std::tie(a.score, a.order, a.uid) < std::tie(b.score, b.order, b.uid);
                       });
     found.erase(found.begin() + long(shown), found.end());
     return std::move(found);
@@ -164,7 +161,7 @@ void offerMembers(const Channel& c, const std::wstring& query) {
     if (now != foundFor) found = findMembers(c, query);
     foundFor = std::move(now);
     if (!found.empty()) g_ac.rows.push_back({AcItem::Heading, AcItem::None, 0, L"Members"});
-    for (const auto& [score, display, name, uid] : found)
+    for (const auto& [score, order, uid, display, name] : found)
         g_ac.rows.push_back({AcItem::Member, MemberSearch::fit(score), uid, display, L"@" + name, L"@" + name + L" "});
 }
 
@@ -193,11 +190,11 @@ void offerEmoji(const std::wstring& query) {
 
 void offerChannels(long long gid, const std::wstring& query) {
     std::vector<AcItem> rows;
-    const std::string folded = lowerCase(query);
+    const std::string folded = searched(query);
     for (long long cid : orderedChannels(gid)) {
         const Channel& c = channelOf(cid);
         const std::wstring name = W(c.name);
-        if ((c.kind != CH_TEXT && c.kind != CH_VOICE) || lowerCase(name).find(folded) == std::string::npos) continue;
+        if ((c.kind != CH_TEXT && c.kind != CH_VOICE) || searched(name).find(folded) == std::string::npos) continue;
         const wchar_t* detail = c.kind == CH_VOICE ? L"Voice channel" : L"";
         rows.push_back({AcItem::Channel, fitOf(name, query), cid, name, detail, L"#" + name + L" "});
     }
@@ -238,6 +235,9 @@ void acCompute() {
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
+    // In many scripts a name may follow a word without a space. In e-mail addresses, "@" follows an ASCII character.
+    const size_t sign = to > start ? text.find_last_of(L"@＠#＃", to - 1) : text.npos;
+    if (sign != text.npos && sign > start && nameJoins(text, sign)) start = sign;
     static std::wstring afterCaret; // the text after the caret when the word was begun: not a part of the word
     if (text.size() > last.size() && start + 1 == to) afterCaret = text.substr(to);
     const size_t next = text.find_first_not_of(L"_-.", to);
@@ -251,13 +251,13 @@ void acCompute() {
     std::wstring query = text.substr(start + 1, to - start - 1);
     wchar_t trigger = text[start];
     if (trigger == L'/' && start == 0 && c.kind != CH_DM) offerCommands(c.gid, query, typed);
-    if (trigger == L'@' && hasOnly(query, L"_.")) {
+    if ((trigger == L'@' || trigger == L'＠') && hasOnly(query, L"_.")) { // Japanese keyboards write the wide signs
         offerMembers(c, query);
         offerEveryone(g_selChan, query);
         g_ac.title = L"Mention";
     }
     if (trigger == L':') offerEmoji(query);
-    if (trigger == L'#' && c.kind != CH_DM) offerChannels(c.gid, query);
+    if ((trigger == L'#' || trigger == L'＃') && c.kind != CH_DM) offerChannels(c.gid, query);
 
     if (g_ac.rows.empty()) return;
     typed |= std::exchange(g_ac.start, int(start)) != int(start);
@@ -296,12 +296,15 @@ static void apply(const AcItem item) { // a copy, because changing the text rebu
 static std::wstring word() { return g_ac.typed.substr(size_t(g_ac.start), size_t(g_ac.end - g_ac.start)); }
 
 // True if the word works as it is: a whole name, perhaps followed by a full stop, also of a friend outside this server.
+// With a wide sign or another accent it finds the name, but means nothing in a message.
 static bool isComplete() {
-    std::string name = lowerAscii(U(word()));
+    const std::wstring typed = word();
+    const auto works = [&](const AcItem& row) { return row.fit == AcItem::Whole && startsWithI(row.insert, typed); };
+    std::string name = lowerAscii(U(typed));
     name.resize(name.find_last_not_of('.') + 1);
     const long long uid = name.starts_with('@') ? userNamed(name.substr(1)) : 0;
     return (uid && (friendOf(uid) == "friend" || membersOf(channelOf(g_selChan).gid).count(uid))) ||
-           name == "@" + g_me.name || std::ranges::count(g_ac.rows, AcItem::Whole, &AcItem::fit);
+           name == "@" + g_me.name || std::ranges::any_of(g_ac.rows, works);
 }
 
 // Enter normally sends the message. It inserts a row only if that was chosen with the arrow keys, or completes a name

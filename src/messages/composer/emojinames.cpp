@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "messages/composer/emojis.h"
+#include "platform/reading.h"
 
 const EmojiDef* emojiByName(const std::string& name) {
     static const auto byName = [] {
@@ -41,7 +42,7 @@ const char* emojiNameOf(const std::wstring& emoji) {
 }
 
 std::vector<int> emojiMatches(const std::string& query, unsigned long limit) {
-    const std::string wanted = lowerAscii(query);
+    const std::string wanted = U(qv::searched(W(query)));
     std::vector<std::pair<size_t, int>> ranked;
     for (int row = 0; row < EMOJI_COUNT; row++) {
         const std::string name = EMOJIS[row].name;

@@ -32,6 +32,15 @@ void gifQueryTick() {
     search(g_gifPendingQ);
 }
 
+void forgetGifSearch() {
+    KillTimer(g_hwnd, TIMER_GIF);
+    g_gifLoading = false;
+    g_gifQuery.clear();
+    g_gifPendingQ.clear();
+    g_gifErr.clear();
+    g_gifResults.clear();
+}
+
 namespace {
 
 // Cuts the query to its maximum length without splitting a character.

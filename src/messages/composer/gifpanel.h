@@ -13,6 +13,7 @@ extern bool g_gifLoading;
 extern std::wstring g_gifErr;   // shown instead of results
 extern unsigned g_gifPendingAt; // tick of the last key
 void gifQueryTick();            // sends the query when the user has stopped typing
+void forgetGifSearch();         // when the user signs out
 
 // Null while the GIF is loading. To be called in every frame that shows it, because the cache drops unused ones.
 Gdiplus::Bitmap* gifFor(const std::string& url);

@@ -134,10 +134,7 @@ void editedMeanwhile(const Msg& msg) {
     if (changed && composerContent() == g_editBegan) showEdited(msg.content);
 }
 
-bool isSlow(const Channel& c) {
-    const bool exempt = c.gid && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
-    return c.slow > 0 && c.kind != CH_DM && !exempt;
-}
+bool isSlow(const Channel& c) { return c.slow > 0 && c.kind != CH_DM && !moderates(c, Perm::ManageMessages); }
 
 // True if slow mode doesn't allow a message yet; then the user is told.
 static bool mustPause(long long cid) {
@@ -147,7 +144,8 @@ static bool mustPause(long long cid) {
         if (m.uid == g_me.id && !m.kind) last = m.ts / 1000;
     const long long seconds = last + c.slow - serviceNow();
     if (!isSlow(c) || seconds <= 0) return false;
-    toast(L"Slowmode is on", L"You can send this in " + std::to_wstring(seconds) + L" s.", AMBER, Ic::Clock, 3000);
+    const std::wstring wait = seconds <= 60 ? L"in " + std::to_wstring(seconds) + L" s" : fmtLeft(seconds);
+    toast(L"Slowmode is on", L"You can send this " + wait + L".", AMBER, Ic::Clock, 3000);
     return true;
 }
 

@@ -127,8 +127,10 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
     int end = pins.left - px(8);
     if (c.kind == CH_DM) {
         RECT profile{end - px(38), y, end, bottom};
-        iconButton(profile, Ic::User, togglePanel, wide() && g_showMembers, 0,
-                   g_showMembers ? L"Hide profile" : L"Show profile", 18);
+        const bool shown = wide() && g_showMembers;
+        // A narrow window has no room for the panel: there the profile opens as a card.
+        const auto open = [peer = c.peer](const RECT& r) { wide() ? togglePanel() : showPartner(peer, r); };
+        iconButton(profile, Ic::User, open, shown, 0, shown ? L"Hide profile" : L"Show profile", 18);
         if (!accountExists(c.peer) && cid != g_myVoice) return profile.left;
         RECT call{profile.left - px(narrow ? 44 : 106), y, profile.left - px(narrow ? 6 : 10), bottom};
         const wchar_t* label = cid == g_myVoice ? L"In call" : L"Call";
@@ -155,7 +157,8 @@ int g_composerH = 0; // height of the composer in the last frame, with the bars 
 int paintCallStage(const RECT& a, int y, int right, long long cid) {
     if (roomMembers(cid).empty() && cid != g_myVoice) return y;
     bool watching = stagedStream() && cid == g_myVoice;
-    int room = a.bottom - y, h = px(330);
+    int room = a.bottom - y;
+    int h = std::min(px(330), std::max(room - g_composerH - px(110), px(112))); // the last messages stay in sight
     if (watching) h = g_stageFull ? room - px(160) : std::min(room * 3 / 5, px(520));
     h = std::min(h, std::max(room - g_composerH, px(112))); // the composer needs room, but so do the call's buttons
     RECT stage{a.left, y, right, y + h};

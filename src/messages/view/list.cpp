@@ -424,7 +424,7 @@ ListView viewOf(RECT area, long long cid) {
     v.textW = std::max(px(80), int(area.right) - v.textX - px(24));
     v.mayReact = canIn(cid, Perm::AddReactions);
     v.mayPin = canIn(cid, Perm::ManageMessages | Perm::PinMessages);
-    v.mayManage = permsOf(v.gid, g_me.id) & Perm::ManageMessages;
+    v.mayManage = moderates(c, Perm::ManageMessages);
     return v;
 }
 
@@ -467,6 +467,12 @@ bool showsNewest(long long cid) {
 }
 
 long long firstInView(long long cid) { return g_list.cid == cid ? g_list.topMid : 0; }
+
+bool isInView(long long cid, long long mid) {
+    const Row* row = g_list.cid == cid ? rowOf(mid) : nullptr;
+    const int low = int(lroundf(g_scrollTo[SCROLL_MESSAGES]));
+    return row && row->below < low + viewHeight() && row->top() > low;
+}
 
 long long messageInView(long long cid) {
     if (!g_list.topMid || g_list.cid != cid || followsNewest()) return 0;

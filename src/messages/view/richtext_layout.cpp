@@ -287,17 +287,23 @@ private:
 
     // ---- runs, words, emoji: parts of `run`, from one of its characters to another ----
 
-    // Fills `signs`, unless the text is read plainly from left to right.
+    // Fills `signs`, unless the text is read plainly from left to right and looks the same everywhere.
     void readRuns() {
         std::wstring whole;
         for (const RtRun& r : runs) whole += r.text;
-        if (qv::readsPlainly(whole)) return;
-        whole.clear();
+        if (qv::readsPlainly(whole) && !leftward) {
+            if (runs.size() < 2) return;
+            signs.resize(whole.size() + 1); // a word may go on in the next run
+            for (size_t i = 1; i < whole.size(); i++) signs[i].breaks = isSpace(whole[i - 1]) && !isSpace(whole[i]);
+            return;
+        }
+        const std::wstring before = leftward ? L"\u200F\n" : L""; // a line without letters begins like the last one
+        whole = before;
         // The direction of the text between these marks doesn't influence that of the text around them, and vice versa.
         const wchar_t ISOLATE = 0x2068, END = 0x2069;
         for (const RtRun& r : runs) whole += r.flags & RtFlag::Objects ? ISOLATE + r.text + END : r.text;
-        const std::vector<qv::Sign> all = qv::signsOf(whole);
-        const qv::Sign* next = all.data();
+        const std::vector<qv::Sign> all = qv::signsOf(whole, false, true);
+        const qv::Sign* next = all.data() + before.size();
         for (const RtRun& r : runs) {
             const bool isolated = r.flags & RtFlag::Objects, breaks = next->breaks;
             next += isolated;
@@ -306,6 +312,7 @@ private:
             next += r.text.size() + isolated;
         }
         signs.push_back(*next); // the end, for takeSigns()
+        leftward = next->leftward;
     }
 
     std::wstring textOf(size_t from, size_t to) const { return run->text.substr(from, to - from); }
@@ -377,10 +384,13 @@ private:
 
     // Begins a new line if the word doesn't fit. `w`: its width in this run. Some scripts allow a break within a text
     // without spaces, and a word may go on in the next run: then unbroken() measures.
-    void beginWord(size_t from, int w) {
-        bool breaks = signs.empty() || signs[runAt + from].breaks;
-        if (!signs.empty() && breaks) w = unbroken(from);
-        if (!fits(w)) endLine();
+    void beginWord(size_t from, size_t to, int w) {
+        const std::wstring& text = run->text;
+        const bool begins = signs.empty() || signs[runAt + from].breaks;
+        const bool ends = signs.empty() || signs[runAt + to].breaks || (to < text.size() && isSpace(text[to]));
+        if (begins && !ends) w = unbroken(from);
+        // What goes on in a word that is longer than a line also stays on this line if it has to be broken anyway.
+        if (!fits(w) && (begins || w <= width - indent)) endLine();
     }
 
     // Returns the width of the text from this character to the next place where a line may end, without spaces there.
@@ -405,7 +415,7 @@ private:
         std::wstring word = textOf(from, to);
         if (!(run->flags & RtFlag::Code) && hasEmoji(word)) return writeMixedWord(from, to);
         int w = textSize(rtFont(run->flags), word);
-        beginWord(from, w);
+        beginWord(from, to, w);
         writeLong(from, to, w, true);
     }
 
@@ -414,7 +424,12 @@ private:
         while (w > width - indent) {
             size_t end = from + charsThatFit(rtFont(run->flags), run->text, from, width - x);
             if (end >= to) break;
-            place(from, end, measure(from, end), false);
+            const int part = measure(from, end);
+            if (x > indent && x + part > width) { // behind another part of the word, not even one letter fits
+                endLine();
+                continue;
+            }
+            place(from, end, part, false);
             endLine();
             from = end;
             // More letters than the line has pixels don't fit. To measure them again for each line would be slow.
@@ -448,7 +463,7 @@ private:
         std::vector<Part> all = partsOf(*run, from, to);
         int total = 0;
         for (const Part& part : all) total += part.w;
-        beginWord(from, total);
+        beginWord(from, to, total);
         for (const Part& part : all) {
             if (x > indent && x + (part.emoji ? emojiSize : part.w) > width) endLine();
             if (part.emoji) placeEmoji(part);
@@ -483,6 +498,7 @@ private:
     bool grown = false;          // words were added to the last piece since it was measured
     uint32_t base = 0;           // style of the current block
     bool mirrored = false;       // the block begins at the right, with its bullet or bar
+    bool leftward = false;       // the last line of the block before began at the right
     int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;
     size_t lineStart = 0;
 };

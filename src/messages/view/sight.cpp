@@ -1,5 +1,6 @@
 #include "messages/view/sight.h"
 
+#include "messages/notices.h"
 #include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
@@ -10,10 +11,13 @@
 #include "store/unread.h"
 #include "ui/ui.h"
 
-bool inSight(long long cid) {
-    const bool shown = cid && cid == g_selChan && chanStateOf(cid).shownAt == g_paintAt && showsNewest(cid);
+// The user can see the messages that are in view, which may be older ones.
+static bool isWatched(long long cid) {
+    const bool shown = cid && cid == g_selChan && chanStateOf(cid).shownAt == g_paintAt;
     return shown && appActive() && g_mo.kind == Mo::None && !qv::keyboardIsTaken() && !g_away;
 }
+
+bool inSight(long long cid) { return isWatched(cid) && showsNewest(cid); }
 
 // True if the newest messages of the open channel are in sight, and the view isn't about to jump to an older one. Not
 // while they have to be loaded again after a lost connection.
@@ -32,4 +36,13 @@ void reviewSight() {
     if (before >= newest) return;
     if (!goesOn) g_newSince[cid] = before;
     repaint();
+}
+
+void reviewMentions() {
+    const long long cid = g_selChan;
+    if (!isWatched(cid)) return;
+    std::vector<Msg>& unseen = unseenMentions(cid);
+    std::erase_if(unseen, [cid](const Msg& m) { return isInView(cid, m.mid); });
+    // The search for missed messages may find more of them.
+    if (!unseen.empty() && seesNewest() && !looksForMissed(cid)) tellMentionsAbove(std::exchange(unseen, {}), cid);
 }

@@ -5,7 +5,9 @@
 // - The window is in front, no dialog is open, and no other program has the keyboard (the screen may be locked).
 // - The user is not away: mouse or keyboard were used within the last ten minutes.
 // What the user reads on another device counts, too: see store/unread.h.
+// Mentions far above the newest messages have not been in view then. One notice tells about them.
 #pragma once
 
 bool inSight(long long cid); // the user can see the channel's newest loaded messages
 void reviewSight();          // marks what the user sees as read; called after each packet and frame, and each second
+void reviewMentions(); // tells about mentions above the view; called after each frame, which shows what is in view

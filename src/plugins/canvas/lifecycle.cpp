@@ -134,7 +134,8 @@ std::shared_ptr<const Rec> plUnfinished() {
     static std::shared_ptr<const Rec> made;
     static std::tuple<int, int, bool, bool> madeFor;
     const bool wanted = plDirty();
-    const std::tuple now{g_plResets, g_ped.changes, wanted, bool(g_ped.saving)};
+    const bool unanswered = g_ped.saving || g_ped.saving.inVain() || g_plSaveInDoubt == g_plResets;
+    const std::tuple now{g_plResets, g_ped.changes, wanted, unanswered};
     if (std::exchange(madeFor, now) == now) return made;
     if (!wanted) return made = nullptr;
     auto number = [](long long n) { return std::to_string(n); };
@@ -143,7 +144,7 @@ std::shared_ptr<const Rec> plUnfinished() {
              {"descr", g_ped.descr}, {"icon", number(g_ped.icon)},     {"img", g_ped.img},
              {"code", plJson()},     {"latest", number(g_ped.version)}};
     if (g_ped.published) work["public"] = "1";
-    if (g_ped.saving && g_ped.sentJson == work["code"]) work["sent"] = "1"; // it may be saved already
+    if (unanswered && g_ped.sentJson == work["code"]) work["sent"] = "1"; // it may be saved already
     if (plTextUnsaved()) work["text"] = U(plCodeGet());
     return made = std::make_shared<const Rec>(std::move(work));
 }

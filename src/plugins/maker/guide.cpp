@@ -3,6 +3,7 @@
 #include <cwctype>
 
 #include "base/text.h"
+#include "platform/reading.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/codeview.h"
 #include "plugins/maker/examples.h"
@@ -24,12 +25,7 @@ void openSection(int section) {
     SetFocus(g_hwnd);
 }
 
-std::wstring lowered(std::wstring text) {
-    for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
-    return text;
-}
-
-bool plHas(const std::wstring& text, const std::wstring& query) { return lowered(text).find(query) != text.npos; }
+bool plHas(const std::wstring& text, const std::wstring& query) { return qv::searched(text).find(query) != text.npos; }
 
 // ---- tables ----
 
@@ -173,7 +169,7 @@ void paintSections(RECT r, bool searching) {
 
 std::wstring typedQuery() {
     static std::wstring last;
-    std::wstring query = lowered(ftext(FIELD_GUIDE_SEARCH));
+    std::wstring query = qv::searched(ftext(FIELD_GUIDE_SEARCH));
     query.erase(query.find_last_not_of(L' ') + 1);
     if (std::exchange(last, query) != query) plScrollToTop(SCROLL_SETTINGS); // shows new results from their beginning
     return query;

@@ -1,5 +1,6 @@
 // The palette beside the canvas: all kinds of block, to be clicked, dragged and searched.
 #include "base/text.h"
+#include "platform/reading.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/shapes.h"
@@ -11,10 +12,10 @@
 
 // ---- searching ----
 
-// lowerAscii is enough, because PL_KINDS has no other capital letters than A to Z.
-static std::string query() { return lowerAscii(fstr(FIELD_PALETTE_SEARCH)); }
+static std::string query() { return U(qv::searched(ftext(FIELD_PALETTE_SEARCH))); }
 
 static bool plKindMatches(const PlKind& kind, const std::string& query) {
+    // lowerAscii is enough for PL_KINDS, which has no accents and no other capital letters than A to Z.
     auto holds = [&](const std::string& text) { return lowerAscii(text).find(query) != text.npos; };
     return query.empty() || holds(U(kind.title)) || holds(kind.code) || holds(kind.category) ||
            holds(U(kind.description));

@@ -313,7 +313,7 @@ bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message) {
 // ---- the connection ----
 
 void plStopWaiting() {
-    if (g_ped.saving) g_plSaveInDoubt = g_plResets;
+    if (g_ped.saving || g_ped.saving.inVain()) g_plSaveInDoubt = g_plResets;
     g_formInDoubt = g_plv.view == PLV_FORM;
     g_ped.saving = g_ped.testing = false;
     g_ped.heldSave.reset();

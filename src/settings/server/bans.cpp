@@ -3,6 +3,7 @@
 #include "modals/actions.h"
 #include "modals/stack.h"
 #include "people/person.h"
+#include "platform/reading.h"
 #include "settings/server/tabs.h"
 #include "store/caches.h"
 #include "store/clock.h"
@@ -92,7 +93,7 @@ void bansTab(PageColumn& col, long long gid) {
     int total = 0;
     for (const Rec& ban : g_mo.rows) {
         if (!search.empty() &&
-            folded(W(rg(ban, "name")) + handleOf(toI(rg(ban, "uid")))).find(search) == std::wstring::npos)
+            qv::searched(W(rg(ban, "name")) + handleOf(toI(rg(ban, "uid")))).find(search) == std::wstring::npos)
             continue;
         total += found.emplace_back(&ban, heightOf(ban, col.w)).second;
     }

@@ -6,6 +6,7 @@
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "platform/reading.h"
 #include "settings/server/tabs.h"
 #include "ui/ui.h"
 
@@ -55,14 +56,9 @@ bool listMissing(PageColumn& col, int placeholders, int height) {
     return !g_listArrived;
 }
 
-std::wstring folded(std::wstring text) {
-    CharUpperBuffW(text.data(), DWORD(text.size()));
-    return text;
-}
-
 std::wstring searchRow(PageColumn& col, const wchar_t* cue) {
     searchField(FIELD_SETTINGS_SEARCH, {col.x, col.y, col.x + px(300), col.y + px(38)}, cue);
-    return folded(ftext(FIELD_SETTINGS_SEARCH));
+    return qv::searched(ftext(FIELD_SETTINGS_SEARCH));
 }
 
 void emptyListRow(PageColumn& col, const wchar_t* text) {

@@ -26,7 +26,7 @@ std::vector<long long> findMembers(long long gid, long long rid, const std::wstr
     for (const auto& [uid, member] : membersOf(gid)) {
         if (rid && !holds(member, rid)) continue; // 0: any role
         std::wstring name = wname(uid);
-        if (!search.empty() && folded(name + L" " + handleOf(uid)).find(search) == std::wstring::npos) continue;
+        if (!search.empty() && qv::searched(name + L" " + handleOf(uid)).find(search) == std::wstring::npos) continue;
         named.emplace_back(qv::sortKey(name), uid);
     }
     std::ranges::sort(named);
@@ -61,8 +61,9 @@ void setRole(long long gid, long long uid, long long rid, bool on) {
 }
 
 void chooseRoleToAdd(long long gid, long long uid, RECT anchor) {
+    const std::vector<long long> held = heldRoles(gid, uid);
     std::vector<DdItem> items = roleChoices(
-        gid, [=](long long rid) { return mayManageRole(rid) && !holds(memberOf(gid, uid), rid); },
+        gid, [&](long long rid) { return mayManageRole(rid) && !std::ranges::count(held, rid); },
         [=](long long rid) { setRole(gid, uid, rid, true); });
     if (items.empty()) toast(L"No roles to add", L"Create roles in the Roles tab.", C.textMuted, Ic::Tag, 2200);
     else openDropdown(std::move(items), anchor, px(220), false, -1);
@@ -93,7 +94,7 @@ int chipsLeft(const PageColumn& col) { return col.x + std::max(px(240), col.w * 
 
 void roleChips(const PageColumn& col, long long gid, long long uid) {
     int x = chipsLeft(col), y = col.y + px(16), limit = col.right() - px(90);
-    for (long long rid : memberOf(gid, uid).roles) {
+    for (long long rid : heldRoles(gid, uid)) {
         if (!g_roles.count(rid)) continue;
         int w = roleChip(x, y, limit, uid, rid);
         if (!w) break;

@@ -89,7 +89,8 @@ void saveTexts(long long gid) {
 int descriptionHeight(int width) {
     int line = lineHeight(F[FONT_BODY]),
         text = textHeight(ftext(FIELD_GUILD_TEXT) + L".", F[FONT_BODY], width - px(28));
-    return px(40) + std::clamp(text - line, 0, 4 * line);
+    // In whole lines of the control: with less, the wheel would move the text, not the page.
+    return px(40) + std::clamp((text + line / 2) / line - 1, 0, 4) * line;
 }
 
 void textsRow(PageColumn& col, long long gid) {

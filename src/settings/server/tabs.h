@@ -72,7 +72,6 @@ constexpr int LIST_ROW_H = 58;
 // Returns true if the tab's list has not arrived. Paints placeholders meanwhile, but none if the request was refused.
 bool listMissing(PageColumn& col, int placeholders, int height);
 
-std::wstring searchRow(PageColumn& col, const wchar_t* cue); // returns the folded search text; doesn't move col.y
-std::wstring folded(std::wstring text);                      // in capitals, to compare texts without regard to case
+std::wstring searchRow(PageColumn& col, const wchar_t* cue); // returns qv::searched(the text); doesn't move col.y
 void emptyListRow(PageColumn& col, const wchar_t* text);
 std::wstring listTime(long long seconds); // "Today at 09:05"

@@ -67,11 +67,15 @@ TEST_F(MakersAnswers, ALateAnswerDoesNotMarkANewerTextAsSaved) {
     ageRequests(11'000); // the "Save" button works again
     fire(TIMER_SECOND);
     edit("Newer");
+    sent();
     saveAndClose();
+    EXPECT_EQ(sent().back().type, "pl_mine") << "a second plugin would be made";
     saved("5");
     EXPECT_EQ(g_ped.pid, 5);
     EXPECT_TRUE(plDirty());
     EXPECT_EQ(closed, 0);
+    nothingNewer("5");
+    EXPECT_EQ(sent().back().g("pid"), "5");
     saved("5");
     EXPECT_FALSE(plDirty());
     EXPECT_EQ(closed, 1);
@@ -151,7 +155,7 @@ TEST_F(MakersAnswers, ALateCheckOrTestDoesNotAffectTheNextPlugin) {
 }
 
 TEST_F(MakersAnswers, NothingWaitsAfterARefusalOrALostConnection) {
-    for (std::string end : {"refused", "lost", "maintenance"}) {
+    for (std::string end : {"refused", "lost", "lost after a long silence", "maintenance"}) {
         SCOPED_TRACE(end);
         open(HELLO);
         plSendCheck();
@@ -161,11 +165,16 @@ TEST_F(MakersAnswers, NothingWaitsAfterARefusalOrALostConnection) {
         plRunTest();
         saveAndClose();
         ASSERT_TRUE(g_ped.saving && g_ped.testing);
+        if (end == "lost after a long silence") {
+            ageRequests(11'000);
+            fire(TIMER_SECOND);
+        }
         if (end == "refused") {
             for (const char* request : {"pl_check", "pl_test", "pl_save"}) refuse(request);
         } else {
-            g_net.state = end == "lost" ? NET_DOWN : NET_UP;
-            end == "lost" ? onConnection() : refuse("maint");
+            const bool lost = end.starts_with("lost");
+            g_net.state = lost ? NET_DOWN : NET_UP;
+            lost ? onConnection() : refuse("maint");
             g_net.state = NET_UP;
             plSave();
             EXPECT_FALSE(g_ped.saving) << "the first save may have arrived";

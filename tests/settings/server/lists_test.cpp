@@ -34,8 +34,10 @@ TEST_F(Lists, MembersAreFilteredByNameAndRole) {
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
     fill(FIELD_SETTINGS_SEARCH, "oWl");
     EXPECT_EQ(listed(), "Night Owl, Änne");
-    fill(FIELD_SETTINGS_SEARCH, "änn");
-    EXPECT_EQ(listed(), "Änne");
+    for (const char* typed : {"änn", "ann"}) {
+        fill(FIELD_SETTINGS_SEARCH, typed);
+        EXPECT_EQ(listed(), "Änne");
+    }
     fill(FIELD_SETTINGS_SEARCH, "");
 
     click("All roles");
@@ -79,7 +81,7 @@ TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
     open("Members");
     clickBeside("wren", 260); // Add role
     click("Mate");
-    clickBeside("wren", 260);
+    clickBeside("Mate", textSize(F[FONT_CAPTION], L"Mate") + 45); // it shows immediately, and the button is behind it
     click("Crew");
     EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=2\nmember_roles gid=7 rids=51,52 uid=2");
 
@@ -87,7 +89,7 @@ TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
     removeChip("Captain");
     removeChip("Mate");
     removeChip("Crew");
-    EXPECT_EQ(heard(), "member_roles gid=7 rids=53 uid=3");
+    EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=2");
 
     clickBeside("Änne", 260);
     demote(Perm::Kick);

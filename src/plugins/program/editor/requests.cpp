@@ -55,7 +55,9 @@ static void save() {
     g_ped.sentText = g_ped.codeMode ? plCodeGet() : L"";
     Pkt packet = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
     packet.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson);
-    if (!g_ped.pid) return send(std::move(packet)); // new: nobody can have saved a newer version
+    // Nobody can have saved a newer version of a new plugin, except this user with a save that is still unanswered:
+    // that answer comes before the list, and tells the plugin's id. Without it, this save would make a second plugin.
+    if (!g_ped.pid && !g_ped.saving.inVain()) return send(std::move(packet));
     g_ped.heldSave = std::move(packet);
     plAskMine();
     g_ped.saving = true;
