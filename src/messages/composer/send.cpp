@@ -24,9 +24,9 @@ std::string g_editBegan;
 
 static const size_t MOST_BYTES = 8000; // 2000 characters of up to four bytes
 
-static void showNewest() {
+static void jumpToEnd() {
     showPresent();
-    g_scroll[SCROLL_MESSAGES] = 0;
+    g_scroll[SCROLL_MESSAGES] = 0; // immediately, without gliding there
 }
 
 void startReply(long long mid) {
@@ -171,12 +171,12 @@ void sendComposer() {
     fset(FIELD_COMPOSER, L"");
     g_replyTo = 0;
     text.files.empty() ? post(std::move(text)) : startUpload(std::move(text));
-    showNewest();
+    jumpToEnd();
 }
 
 void sendMessageText(long long cid, const std::string& text, bool gif) {
     if (!cid || text.empty()) return;
     const bool answers = gif && cid == g_selChan;
     post({.cid = cid, .content = text, .replyTo = answers ? std::exchange(g_replyTo, 0) : 0, .isGif = gif});
-    if (cid == g_selChan) showNewest();
+    if (cid == g_selChan) jumpToEnd();
 }

@@ -3,7 +3,7 @@
 // jumps see jumps.h. UI thread.
 //
 // Why did the view jump? If the user didn't scroll:
-// - The user has opened the channel or sent a message: the view shows the newest messages.
+// - The user has opened the channel, or sent a message (`jumpToEnd`, composer/send.cpp): the newest messages show.
 // - The view was at its lower end: there it follows each new message.
 // - A jump was pending, and its message has been loaded: the view glides there. It starts near the message if the page
 //   has replaced what was in view. A new connection may begin a jump, too: back to the message that was in view.
