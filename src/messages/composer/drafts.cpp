@@ -226,16 +226,15 @@ static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {
 }
 
 void returnToDrafts(Text text, Returned why) {
-    // If the text is an edit, and a later edit of the same message was based on it, that one contains it already. Only
-    // its `oldContent` changes: to what the message really says.
-    const auto isBasedOnText = [&](long long mid, std::string& before) {
-        const bool does = mid && mid == text.editing && before == text.content;
-        if (does) before = text.oldContent;
-        return does;
+    // True for a later edit of the same message, if it was begun with the words of this one: it contains them already.
+    const auto isBasedOnText = [&](long long mid, const std::string& before) {
+        return mid && mid == text.editing && before == text.content;
     };
-    bool isIncluded = false;
-    forAllUnsent([&](Text& t) { isIncluded = isIncluded || isBasedOnText(t.editing, t.oldContent); });
-    if (isIncluded) return;
+    Text* later = nullptr;
+    forAllUnsent([&](Text& t) {
+        if (!later && isBasedOnText(t.editing, t.oldContent)) later = &t;
+    });
+    if (later) return void(later->oldContent = text.oldContent); // which is what the message really says
     const bool isInComposer = text.id == g_editing || isBasedOnText(g_editing, g_editBegan); // being edited now
     if (!isInComposer) takeUnfinishedEdit(text, g_unsent);
     redirectEdits(text, 0);
