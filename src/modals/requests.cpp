@@ -128,36 +128,45 @@ bool isOver(const Request& r) {
     return true;
 }
 
-// Returns the request that this packet answers, or the end if there is none.
-std::deque<Request>::iterator askedFor(const Pkt& answer) {
+// Returns the request that a nameless refusal is most likely for: the newest, preferably a change, and one of the user.
+// Never a page of messages. Nor a call, which would end because of something else: joinMayBeRefused() ends it if the
+// service doesn't let me in.
+std::deque<Request>::iterator newestOpen() {
     auto best = g_requests.end();
-    auto take = [&, most = -1](auto request, int rank) mutable {
-        if (rank > most) best = request, most = rank;
-    };
-    // The newest; preferably a change, and one of the user. Never a page of messages. Nor a call, which would end
-    // because of something else: joinMayBeRefused() ends it if the service doesn't let me in.
-    if (isNameless(answer)) {
-        for (auto r = g_requests.end(); r != g_requests.begin();) {
-            const std::string& type = (--r)->sent.type;
-            const bool session = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
-            if (!r->isOpen() || session || type == "history" || type == "voice_join") continue;
-            take(r, 2 * !isLookUp(type) + r->byHand);
-        }
-        if (best != g_requests.end() && best->stored) // of several changes the oldest, as answers come in order
-            best = std::ranges::find_if(g_requests, [type = best->sent.type](const Request& r) {
-                const bool unanswered = r.stage == Request::WAITING || r.stage == Request::LATE;
-                return unanswered && r.stored && r.sent.type == type;
-            });
-    } else { // the oldest; preferably not of a user who has signed out, then one that names the same ids
-        for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
-            const bool answered = r->stage == Request::LOST || (r->stage == Request::DONE && !isSilent(r->sent.type));
-            // `stored`: an answer to an older change must not end a newer one, or the next would undo it.
-            const bool likely = r->isOpen() || r->stored || rowOf(r->sent.type).traits & IN_ORDER;
-            if (!answered && isAnswerTo(r->sent, answer))
-                take(r, 4 * (r->stage != Request::ABANDONED) + 2 * nameTheSame(r->sent, answer) + likely);
-        }
+    std::pair<bool, bool> highest;
+    for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
+        const std::string& type = r->sent.type;
+        const bool signsIn = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
+        if (!r->isOpen() || signsIn || type == "history" || type == "voice_join") continue;
+        const bool isChange = !isLookUp(type);
+        if (const std::pair rank(isChange, r->byHand); rank >= highest) best = r, highest = rank;
+    }
+    if (best == g_requests.end() || !best->stored) return best;
+    return std::ranges::find_if(g_requests, [&](const Request& r) { // the oldest such change: answers come in order
+        const bool unanswered = r.stage == Request::WAITING || r.stage == Request::LATE;
+        return unanswered && r.stored && r.sent.type == best->sent.type;
+    });
+}
+
+// Returns the oldest request to which this can be the answer. The conditions in `rank` count more than its age.
+std::deque<Request>::iterator oldestMatching(const Pkt& answer) {
+    auto best = g_requests.end();
+    std::tuple<bool, bool, bool> highest;
+    for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
+        const bool answered = r->stage == Request::LOST || (r->stage == Request::DONE && !isSilent(r->sent.type));
+        if (answered || !isAnswerTo(r->sent, answer)) continue;
+        const bool stillSignedIn = r->stage != Request::ABANDONED, sameIds = nameTheSame(r->sent, answer);
+        // `stored`: an answer to an older change must not end a newer one, or the next would undo it.
+        const bool stillExpected = r->isOpen() || r->stored || rowOf(r->sent.type).traits & IN_ORDER;
+        const std::tuple rank(stillSignedIn, sameIds, stillExpected);
+        if (best == g_requests.end() || rank > highest) best = r, highest = rank;
     }
     return best;
+}
+
+// Returns the request that this packet answers, or the end if there is none.
+std::deque<Request>::iterator askedFor(const Pkt& answer) {
+    return isNameless(answer) ? newestOpen() : oldestMatching(answer);
 }
 
 // True if the request may change this record: it names the same ids, and no others.
