@@ -99,7 +99,7 @@ bool showsAsDone(const Request& r) {
 bool isCaughtUp(const Request& change) {
     const bool mayCome = g_net.silent || change.stage == Request::LOST || !hasWaited(change, PATIENCE_MS);
     const bool givenUp = !mayCome && change.sent.type != "presence";
-    return givenUp || (change.recorded && change.stage == Request::DONE);
+    return givenUp || (change.recordsChanged && change.stage == Request::DONE);
 }
 
 // True while a record may still come that shows what the user's request did. The service sends it shortly before the
@@ -109,13 +109,13 @@ bool awaitsRecord(const Request& r) {
     const bool changesOne = !isSilent(r.sent.type) && !rowOf(r.sent.type).traits; // exactly one record
     const bool waits = (r.stage == Request::WAITING && !hasWaited(r, PATIENCE_MS)) ||
                        (r.stage == Request::DONE && !hasWaited(r, SOON_MS));
-    return r.byHand && changesOne && waits && !r.shown;
+    return r.byHand && changesOne && waits && !r.recordCame;
 }
 
 // True if the request can leave the queue: no packet needs it any more.
 bool isOver(const Request& r) {
     constexpr int LONGEST_MS = 600'000; // until then a busy service may still answer
-    if (r.stored) return false;
+    if (r.readRecords) return false;
     const bool forgotten = hasWaited(r, LONGEST_MS);
     switch (r.stage) {
     case Request::WAITING: return showsAsDone(r);
@@ -141,10 +141,10 @@ std::deque<Request>::iterator newestOpen() {
         const bool isChange = !isLookUp(type);
         if (const std::pair rank(isChange, r->byHand); rank >= highest) best = r, highest = rank;
     }
-    if (best == g_requests.end() || !best->stored) return best;
+    if (best == g_requests.end() || !best->readRecords) return best;
     return std::ranges::find_if(g_requests, [&](const Request& r) { // the oldest such change: answers come in order
         const bool unanswered = r.stage == Request::WAITING || r.stage == Request::LATE;
-        return unanswered && r.stored && r.sent.type == best->sent.type;
+        return unanswered && r.readRecords && r.sent.type == best->sent.type;
     });
 }
 
@@ -156,8 +156,8 @@ std::deque<Request>::iterator oldestMatching(const Pkt& answer) {
         const bool answered = r->stage == Request::LOST || (r->stage == Request::DONE && !isSilent(r->sent.type));
         if (answered || !isAnswerTo(r->sent, answer)) continue;
         const bool stillSignedIn = r->stage != Request::ABANDONED, sameIds = nameTheSame(r->sent, answer);
-        // `stored`: an answer to an older change must not end a newer one, or the next would undo it.
-        const bool stillExpected = r->isOpen() || r->stored || rowOf(r->sent.type).traits & IN_ORDER;
+        // With `readRecords`, an answer to an older change must not end a newer one, or the next would undo it.
+        const bool stillExpected = r->isOpen() || r->readRecords || rowOf(r->sent.type).traits & IN_ORDER;
         const std::tuple rank(stillSignedIn, sameIds, stillExpected);
         if (best == g_requests.end() || rank > highest) best = r, highest = rank;
     }
@@ -299,7 +299,7 @@ void withdraw(const char* type) {
 
 Pkt latest(const Pkt& stored) {
     for (const Request& r : g_requests | std::views::reverse)
-        if (r.stored && thingOf(r.sent) == thingOf(stored)) return r.sent;
+        if (r.readRecords && thingOf(r.sent) == thingOf(stored)) return r.sent;
     return stored;
 }
 
@@ -314,15 +314,15 @@ void sendWhole(Stored stored, const Pkt& changed) {
         g_requests.push_back({.sent = changed, .number = ++g_number, .at = GetTickCount(), .stage = Request::LOST});
     }
     Request& change = g_requests.back();
-    change.stored = std::move(stored);
-    change.seen = now;
-    change.recorded = same;
+    change.readRecords = std::move(stored);
+    change.lastRead = now;
+    change.recordsChanged = same;
 }
 
 void forgetChanges() {
     for (Request& r : g_requests)
-        if (r.stage != Request::WAITING && r.stage != Request::LATE) r.stored = {};
-        else if (r.stored) r.seen = r.stored(); // sent on the new connection: its own record is still to come
+        if (r.stage != Request::WAITING && r.stage != Request::LATE) r.readRecords = {};
+        else if (r.readRecords) r.lastRead = r.readRecords(); // sent on the new connection: its record will come later
 }
 
 // ---- answers ----
@@ -336,7 +336,7 @@ std::optional<Request> takeAnswered(Pkt& answer, bool textWaits) {
         if (nameless && textWaits) answer.s("ctx", "msg_send");
         const auto shown = shownBy(answer);
         if (shown == g_requests.end()) return {};
-        shown->shown = true;
+        shown->recordCame = true;
         return *shown;
     }
     const Request request = *found;
@@ -349,9 +349,9 @@ std::optional<Request> takeAnswered(Pkt& answer, bool textWaits) {
     } else {
         g_requests.erase(found);
     }
-    if (request.stored) // the records of earlier changes have come by now, or never will
+    if (request.readRecords) // the records of earlier changes have come by now, or never will
         for (Request& r : g_requests)
-            if (r.number < request.number && thingOf(r.sent) == thingOf(request.sent)) r.stored = {};
+            if (r.number < request.number && thingOf(r.sent) == thingOf(request.sent)) r.readRecords = {};
     if (isSilent(request.sent.type)) return {}; // nobody waits for this answer
     if (answer.type == "error" && request.byHand) {
         g_refusedAt = GetTickCount();
@@ -375,11 +375,11 @@ bool settleRequests() {
     std::set<std::string> changed;
     bool ended = false;
     for (Request& r : g_requests) {
-        if (!r.stored) continue;
-        const Pkt now = r.stored();
-        const bool news = now.records != std::exchange(r.seen, now).records;
-        if (news && !r.recorded) r.recorded = changed.insert(thingOf(r.sent)).second;
-        if (isCaughtUp(r)) r.stored = {}, ended = true;
+        if (!r.readRecords) continue;
+        const Pkt now = r.readRecords();
+        const bool news = now.records != std::exchange(r.lastRead, now).records;
+        if (news && !r.recordsChanged) r.recordsChanged = changed.insert(thingOf(r.sent)).second;
+        if (isCaughtUp(r)) r.readRecords = {}, ended = true;
     }
     std::erase_if(g_requests, isOver);
     return ended;
@@ -403,7 +403,7 @@ void abandonRequests() {
     std::erase_if(g_requests, [](const Request& r) { return r.stage == Request::DONE || r.stage == Request::LOST; });
     for (Request& r : g_requests) {
         r.withdrawn = true;
-        r.stored = {};
+        r.readRecords = {};
         r.wish = {};
         // Not sign-ins: what seems to answer one may be for the next sign-in, and must not be ignored.
         if (!isAnswerTo(r.sent, Pkt("ready"))) r.stage = Request::ABANDONED;

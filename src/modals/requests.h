@@ -52,18 +52,18 @@ struct Request {
     unsigned number = 0; // unique, and higher than those of all requests before
     unsigned at = 0;     // tick when it was sent; once it is DONE: when its "ok" came
     Stage stage = WAITING;
-    bool byHand = false;    // sent because of the user's click or key, not by a frame or a packet
-    bool withdrawn = false; // the user has cancelled it: its answer does nothing
-    bool shown = false;     // the record that it changes has come
+    bool byHand = false;     // sent because of the user's click or key, not by a frame or a packet
+    bool withdrawn = false;  // the user has cancelled it: its answer does nothing
+    bool recordCame = false; // a packet has brought the record that it changes
     Origin origin;
     std::function<void()> done;  // see whenDone
     std::function<bool()> shows; // see doneOnce
     Wish wish;                   // what to tell the user if it was lost
 
     // Set by sendWhole, until the records show the change:
-    Stored stored;
-    Pkt seen;              // what `stored` returned last
-    bool recorded = false; // the records have changed since, or already said the same
+    Stored readRecords;
+    Pkt lastRead;                // what `readRecords` returned last
+    bool recordsChanged = false; // the records have changed since it was sent, or already said the same
 
     bool isOpen() const; // a dialog or form may still wait for its answer
 };
