@@ -79,8 +79,8 @@ void signedOut(const std::wstring& message, bool chosen) {
     chosen ? dropUnfinished() : finishUnfinished();
     abandonRequests();
     unsentSignedOut();
-    outboxLostConnection(); // even if the connection stays, the answers to sent texts don't reach this account
     resetData();
+    g_recordsOutdated = true; // even if the connection stays, the answers to sent texts don't reach this account
     forgetAllUnread();
     forgetMissed();
     dropUnsent();

@@ -1,6 +1,6 @@
 #include "store/records.h"
 
-bool g_syncing = false;
+bool g_syncing = false, g_recordsOutdated = false;
 unsigned g_recordsRev = 0;
 Me g_me;
 std::map<long long, User> g_users;

@@ -147,6 +147,9 @@ extern std::map<long long, std::map<long long, uint32_t>> g_typing; // channel -
 // Counts changes of records, except for other people's presence (see people.h). Painters keep results until it changes.
 extern unsigned g_recordsRev;
 extern bool g_syncing; // all records are being replaced after a sign-in: don't notify the user of changes
+// From a lost connection, maintenance or a sign-out until "ready" has replaced all records. Meanwhile the service
+// refuses files, and a new text would overtake those that were lost.
+extern bool g_recordsOutdated;
 
 // ---- reading ----
 // These return an empty record if the id is missing. Use them or find() to read; operator[] would add a record.

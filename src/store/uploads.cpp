@@ -6,6 +6,7 @@
 #include "net/session.h"
 #include "store/caches.h"
 #include "store/pace.h"
+#include "store/records.h"
 
 [[gnu::init_priority(UPLOADS)]] std::vector<SmallUpload> g_small;
 
@@ -34,8 +35,6 @@ static void sendPiece(SmallUpload& up) {
     g_net.sendBulk(Pkt{"upload_chunk", {}}.s("fid", up.fid).s("d", chunk));
 }
 
-static int g_readyConnection = 0; // the connection that has received "ready": before that, the service refuses files
-
 void smallUpload(const std::string& data, const std::string& name, int kind,
                  std::function<void(const std::string& fid)> done) {
     SmallUpload up;
@@ -43,14 +42,13 @@ void smallUpload(const std::string& data, const std::string& name, int kind,
     up.name = name;
     up.kind = kind;
     up.done = std::move(done);
-    if (g_readyConnection == g_net.connects) begin(up); // otherwise resumeSmallUploads() does it
+    if (!g_recordsOutdated) begin(up); // otherwise resumeSmallUploads() does it
     g_small.push_back(std::move(up));
 }
 
 // Gives up uploads during which the connection was lost twice, because they may be the cause.
 void resumeSmallUploads() {
     static std::set<std::string> restarted; // keys of the uploads that were started again last time
-    g_readyConnection = g_net.connects;
     std::erase_if(g_small, [](const SmallUpload& up) { return restarted.contains(up.key); });
     restarted.clear();
     for (SmallUpload& up : g_small) {

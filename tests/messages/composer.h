@@ -41,7 +41,6 @@ struct Composer : MainWindow {
         g_voiceChat = 0;
         g_pending.clear();
         g_up = {};
-        uploadResume();
         g_me.id = 0; // drafts of this test must not be saved
         unsentSignedOut();
         g_plCmds.clear();
@@ -49,6 +48,11 @@ struct Composer : MainWindow {
         MainWindow::TearDown();
     }
 
+    static void loseConnection() { g_recordsOutdated = true; }
+    static void connect() {
+        g_recordsOutdated = false;
+        uploadResume();
+    }
     static HWND control() { return g_f[FIELD_COMPOSER].hwnd; }
     static std::string text() { return fstr(FIELD_COMPOSER); }
     void pause() {

@@ -271,7 +271,7 @@ TEST_F(Composer, APendingTextEditedToNothingIsNotSent) {
     key(VK_UP);
     fset(FIELD_COMPOSER, L"");
     key(VK_RETURN);
-    outboxConnected();
+    g_recordsOutdated = false;
     workOutbox();
     EXPECT_TRUE(sent("msg_send").empty());
     EXPECT_TRUE(g_outbox.empty());

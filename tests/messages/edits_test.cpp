@@ -164,7 +164,7 @@ TEST_F(Composer, ARefusedEditIsOfferedAboveTheComposer) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"the user keeps writing", [&] { refuse(); }},
         {"the user is in another channel", [&] { selectChannel(6), refuse(), selectChannel(5); }},
-        {"the connection was lost", [&] { outboxLostConnection(), connect(), refuse(); }},
+        {"the connection was lost", [&] { g_recordsOutdated = true, connect(), refuse(); }},
         {"the user signs out and in",
          [&] {
              g_token = "T";
@@ -273,7 +273,7 @@ TEST_F(Composer, AnUnconfirmedEditSaysThatItMayHaveBeenPosted) {
         return Rec{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", words}};
     };
     const auto reconnect = [] {
-        outboxLostConnection();
+        g_recordsOutdated = true;
         receive("ready",
                 {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                  {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", "3997185"}}});

@@ -442,7 +442,7 @@ TEST_F(Composer, LostTextsArePostedInOrderOrReturned) {
 TEST_F(Composer, ARefusalReturnsTheTextThatWasSentFirst) {
     const std::string may = std::to_string(0x3CFE01);
     sendMessageText(5, "lost");
-    outboxLostConnection();
+    g_recordsOutdated = true;
     receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
                       {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
@@ -556,7 +556,7 @@ TEST_F(Composer, TextChangedByTheServiceIsNotPostedTwiceAfterALostConnection) {
     receive("msg", {mine("50", "what the ****")});
     receive("msg", {mine("51", "see you")});
     sent();
-    outboxLostConnection();
+    g_recordsOutdated = true;
     receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"type", "text"}, {"perms", "8388607"}}});
     receive("history", {{{"cid", "5"}}, mine("50", "what the ****"), mine("51", "see you")});
@@ -567,7 +567,7 @@ TEST_F(Composer, TextChangedByTheServiceIsNotPostedTwiceAfterALostConnection) {
 TEST_F(Composer, ATextThatIsSentAgainNeedsANewAnswer) {
     sendMessageText(5, "see you");
     receive("ok", {{{"ctx", "msg_send"}}});
-    outboxLostConnection();
+    g_recordsOutdated = true;
     receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"type", "text"}, {"perms", "8388607"}}});
     receive("history", {{{"cid", "5"}, {"more", "0"}}});
@@ -595,7 +595,7 @@ TEST_F(Composer, AfterALostConnectionTheLastOfTwoEditsWins) {
         key(VK_RETURN);
     }
     EXPECT_EQ(sent("msg_edit").size(), 2u);
-    outboxLostConnection();
+    g_recordsOutdated = true;
     receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
     const std::vector<Pkt> again = sent("msg_edit");
@@ -618,7 +618,7 @@ TEST_F(Composer, ATextDeletedMeanwhileIsNotPostedAgain) {
         sent();
         Rec dev{{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
         dev["ack"] = c.read;
-        outboxLostConnection();
+        g_recordsOutdated = true;
         receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}}, dev});
         std::vector<Rec> page{{{"cid", "5"}, {"more", "0"}}};
         if (*c.there) page.push_back({{"cid", "5"}, {"mid", c.read}, {"uid", "1"}, {"content", c.there}});

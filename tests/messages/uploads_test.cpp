@@ -96,10 +96,10 @@ struct Interrupted : Composer { // the connection is lost during an upload of th
         addPendingFile(W(folder / "notes.txt"));
         key(VK_RETURN);
         begins();
-        uploadLostConnection();
+        loseConnection();
         has(ends[0]);
         EXPECT_TRUE(sent("upload_chunk").empty()) << "it would leave a gap";
-        uploadResume();
+        connect();
         EXPECT_EQ(left(), 0u) << "first asks what has arrived";
     }
     std::string fid() const { return "f" + std::to_string(files); }
@@ -164,13 +164,13 @@ TEST_F(Interrupted, AnUploadRestartsWhereTheServiceKeepsNothing) {
     for (const auto& answer : answers) {
         answer();
         begins();
-        uploadLostConnection();
-        uploadResume();
+        loseConnection();
+        connect();
         begins();
         g_up.partialFiles = UploadJob::UNKNOWN;
         g_up.losses = 0;
-        uploadLostConnection();
-        uploadResume();
+        loseConnection();
+        connect();
         EXPECT_EQ(left(), 0u) << "first asks what has arrived";
     }
 }
@@ -178,11 +178,11 @@ TEST_F(Interrupted, AnUploadRestartsWhereTheServiceKeepsNothing) {
 TEST_F(Composer, AFileWaitsUntilTheRecordsHaveArrived) {
     Folder folder;
     folder.write("notes.txt", "notes");
-    uploadLostConnection();
+    loseConnection();
     addPendingFile(W(folder / "notes.txt"));
     key(VK_RETURN);
     EXPECT_TRUE(sent("upload_begin").empty()) << "the service would refuse it";
-    uploadResume();
+    connect();
     EXPECT_EQ(soon("upload_begin").size(), 1u);
 }
 
@@ -191,8 +191,8 @@ TEST_F(Interrupted, AnUploadRestartsIfTheReceivedSizeIsWrong) {
     has(ends[1]);
     has(ends[1] + 1); // an earlier connection has delivered more
     begins();
-    uploadLostConnection();
-    uploadResume();
+    loseConnection();
+    connect();
     has(ends[2] - 1); // a piece is missing
     begins();
     isPosted();
@@ -200,8 +200,8 @@ TEST_F(Interrupted, AnUploadRestartsIfTheReceivedSizeIsWrong) {
 
 TEST_F(Interrupted, AnUploadRestartsAfterMaintenance) { // some pieces were refused, and others perhaps not
     receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}});
-    uploadLostConnection();
-    uploadResume();
+    loseConnection();
+    connect();
     begins();
 }
 
@@ -220,8 +220,8 @@ TEST_F(Composer, AFileThatBreaksEveryConnectionIsReturned) {
             receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
             receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + losses % 2 * 20'000)}}});
             forgetRequests();
-            uploadLostConnection();
-            uploadResume();
+            loseConnection();
+            connect();
             if (g_up.askingKept) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
         }
         EXPECT_EQ(losses, hungUp ? 2 : 5);

@@ -285,7 +285,7 @@ TEST_F(Uploads, StartAgainAfterALostConnection) {
 }
 
 TEST_F(Uploads, WaitForReady) {
-    g_net.connects++;
+    g_recordsOutdated = true;
     smallUpload("abc", "a.png", UP_AVATAR, {});
     EXPECT_TRUE(sent().empty());
     resumeSmallUploads();

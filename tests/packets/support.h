@@ -41,6 +41,7 @@ struct Store : testing::Test {
         g_mo = {};
         g_moStack.clear();
         g_scr = Scr::Main;
+        g_recordsOutdated = false;
         g_selGuild = g_selChan = g_myVoice = g_editing = g_replyTo = 0;
         g_toasts.clear();
         g_dl.clear();

@@ -10,7 +10,6 @@
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/outbox.h"
 #include "messages/composer/send.h"
-#include "messages/composer/upload.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/asked.h"
@@ -108,9 +107,8 @@ void stopWaiting() {
     // Answers are forgotten with their requests. Notices go on waiting until the user has stopped typing.
     std::erase_if(g_early, [](const auto& early) { return early.second.type == "ok"; });
     if (g_busy) g_formErr = ANSWER_LOST;
+    g_recordsOutdated = true;
     dialogsLostConnection();
-    outboxLostConnection();
-    uploadLostConnection();
     plStopWaiting();
     forgetRequests(); // last, because the functions above ask which requests still wait
 }
@@ -151,6 +149,5 @@ void resumeRequests() {
     if (g_small.size() < pictures)
         toast(L"Your picture wasn't uploaded", L"The connection was lost twice during the upload. Try another one.",
               AMBER, Ic::Upload, 9000);
-    uploadResume();
     g_uploadPace = {}; // the new connection may be faster or slower
 }

@@ -58,7 +58,7 @@ void makeRoomForPictures();    // before decoding one: if memory gets scarce, fr
 void stopWaiting();
 void stopWaitingInVain(); // every second: gives up answers that are long due
 
-// Called at the end of "ready": requests again what the window still waits for, such as lists and files, and continues
-// uploads. Each kind of request that loads something needs a line here. What changes something isn't repeated here.
+// Called at the end of "ready": requests again what the window still waits for, such as lists and files, and starts
+// small uploads again. Each kind of request that loads something needs a line here; what changes something doesn't.
 void resumeRequests();
 void resumePanels(); // the same for pins, search results and GIFs

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "messages/call/ring.h"
 #include "messages/composer/drafts.h"
+#include "messages/composer/upload.h"
 #include "messages/navigation.h"
 #include "messages/notices.h"
 #include "messages/view/jumps.h"
@@ -88,7 +89,8 @@ void onReady(const Pkt& p) {
     resumeStatus();
 
     unsentSignedIn();
-    outboxConnected();
+    const bool first = std::exchange(g_recordsOutdated, false); // not a second "ready" on one connection
+    if (first) outboxConnected();
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
     const bool keepsView = chanStateOf(cid).renewBefore;
     // If the window shows the room of my call, that stays open.
@@ -100,6 +102,7 @@ void onReady(const Pkt& p) {
     returnToCall();
     updateCallersAfterReconnect(inCalls);
     askForMissed(!reconnected);
+    if (first) uploadResume();
     resumeRequests();
     invalidateCards();
 }

@@ -21,7 +21,6 @@
 
 std::deque<Text> g_outbox;
 typedef std::deque<Text>::iterator Place;
-static bool g_awaitingReady = false; // after a lost connection: what is sent now would overtake what was lost
 
 long long nowMs() {
     static const long long started = time(nullptr) * 1000LL - steadyMs();
@@ -113,7 +112,7 @@ static Place advance(Place t, std::set<long long>& held) {
 }
 
 void workOutbox() {
-    if (!g_net.answers() || g_awaitingReady) { // while the connection is silent, timeouts stand still
+    if (!g_net.answers() || g_recordsOutdated) { // while the connection is silent, timeouts stand still
         for (Text& t : g_outbox) t.since = GetTickCount();
         return;
     }
@@ -123,10 +122,7 @@ void workOutbox() {
     if (std::ranges::count(g_outbox, true, &Text::inDoubt) == 0) tellReturned();
 }
 
-void outboxLostConnection() { g_awaitingReady = true; }
-
 void outboxConnected() {
-    if (!std::exchange(g_awaitingReady, false)) return; // a second "ready" on one connection
     std::erase_if(g_outbox, isDone);
     for (Text& t : g_outbox) {
         if (t.state == Text::QUEUED) continue;

@@ -69,8 +69,7 @@ bool isAnswered(const Text&); // accepted, or perhaps posted
 void post(Text text);
 void workOutbox(); // sends and returns what is due; called by settle()
 
-void outboxLostConnection();
-void outboxConnected();                       // at "ready"
+void outboxConnected();                       // at the first "ready" of a connection
 void sawPosted(const Msg&);                   // at "msg"
 void sawChanged(const Msg&, bool otherWords); // at "msg_update" of my own message; also when somebody reacts to it
 void sawPage(long long cid);                  // the newest messages may have been loaded

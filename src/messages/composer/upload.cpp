@@ -12,6 +12,7 @@
 #include "platform/pictures.h"
 #include "store/pace.h"
 #include "store/pages.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 [[gnu::init_priority(UPLOADS)]] UploadJob g_up;
@@ -27,8 +28,6 @@ const uint32_t ANSWER_MS = 3000;
 // Bytes read at a time. 25 times as many if another program writes to the file, so that a growing log can be sent.
 const long long BLOCK = 1 << 20;
 const size_t TINY_LIMIT = 1500; // most bytes of the preview inside the request
-
-bool g_awaitingReady = false; // between a lost connection and "ready" the service refuses files
 
 bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
 
@@ -66,7 +65,7 @@ void readOn() {
     const auto from = g_up.sent, length = std::min(f.seen->size - from, g_up.misread ? 25 * BLOCK : BLOCK);
     onFarDisk([=] { return readPart(f, from, size_t(length), *block); },
               [=](bool good) {
-                  if (block != g_up.reading || g_awaitingReady) return; // outdated, or uploadResume() will continue
+                  if (block != g_up.reading || g_recordsOutdated) return; // outdated, or uploadResume() will continue
                   g_up.reading = nullptr;
                   if (!good) return uploadMisread();
                   g_up.readAhead = std::move(*block);
@@ -81,7 +80,7 @@ void uploadGiveBack(Returned why = Returned::Refused) {
 
 // Starts with the next file, or sends the message if all files are uploaded.
 void uploadNext() {
-    if (g_awaitingReady) return; // uploadResume() will continue
+    if (g_recordsOutdated) return; // uploadResume() will continue
     if (g_up.index >= g_up.text.files.size()) return post(endUpload());
     PendingFile& f = g_up.text.files[g_up.index];
     if (!lookAtFile(f)) {
@@ -170,7 +169,7 @@ static size_t pieceLength() {
 }
 
 void uploadPump() {
-    if (g_awaitingReady) return;
+    if (g_recordsOutdated) return;
     if (g_up.askingKept) {
         const bool answers = g_net.answeredPing && int(g_net.answeredPing - g_up.answeredAt) > 0;
         if (answers && GetTickCount() - g_up.answeredAt > ANSWER_MS) restartFile();
@@ -270,16 +269,11 @@ static bool breaksConnections() {
     return g_up.sent && ++g_up.losses >= (g_net.hungUp ? 2 : 5);
 }
 
-// Nothing more may be sent until it is known what has arrived.
-void uploadLostConnection() {
-    g_awaitingReady = true;
-    // The question got no answer because the connection was dead.
-    if (g_up.partialFiles == UploadJob::UNANSWERED) g_up.partialFiles = UploadJob::UNKNOWN;
-}
-
 // A service that keeps no partly uploaded files may close the connection when asked for one.
 void uploadResume() {
-    if (!std::exchange(g_awaitingReady, false) || !g_up.active) return;
+    // The question got no answer because the connection was dead.
+    if (g_up.partialFiles == UploadJob::UNANSWERED) g_up.partialFiles = UploadJob::UNKNOWN;
+    if (!g_up.active) return;
     if (g_up.fid.empty() || (g_up.askingKept && g_net.hungUp)) return restartFile();
     if (!g_up.askingKept && breaksConnections())
         return uploadFail(L"Sending " + g_up.text.files[g_up.index].name + L" keeps breaking the connection.");

@@ -50,8 +50,7 @@ constexpr long long NO_NUMBER = -1;
 void uploadAck(const std::string& fid, long long got); // bytes received so far; NO_NUMBER if the service doesn't say
 void uploadDone(const std::string& fid);               // the file is complete
 
-void uploadLostConnection();
-void uploadResume(); // after reconnecting: continues with the current file or starts it again
+void uploadResume(); // at the first "ready" of a connection: continues with the current file or starts it again
 bool uploadRefused(const Pkt& request, const std::wstring& reason); // returns false if it was not for this upload
 
 void uploadCancel(); // by the user: files and text return to the composer. Does nothing without a job
