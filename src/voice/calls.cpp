@@ -373,8 +373,8 @@ std::vector<long long> roomMembers(long long cid) {
     const VoiceState& me = voiceOf(g_me.id);
     const long long myRoom = g_myVoice || isFromHere(me) ? g_myVoice : me.cid;
     if (cid && cid == myRoom) people.push_back(g_me.id);
-    // By the time of joining; unknown times (0) come last.
-    std::ranges::sort(people, {}, [](long long uid) { return std::pair(voiceOf(uid).jt - 1ULL, uid); });
+    // By the time of joining; unknown times come last.
+    std::ranges::sort(people, {}, [](long long uid) { return std::tuple(!voiceOf(uid).jt, voiceOf(uid).jt, uid); });
     return people;
 }
 

@@ -75,7 +75,9 @@ static Place giveBack(Place t, Returned why) {
 static Place wasPosted(Place t, long long mid) {
     redirectEdits(*t, mid);
     if (!t->newContent || *t->newContent == t->content) return g_outbox.erase(t);
+    const bool needsUser = t->needsUser;
     *t = {.cid = t->cid, .content = *t->newContent, .editing = mid, .oldContent = t->content, .nonce = t->nonce};
+    t->needsUser = needsUser;
     return t + 1;
 }
 
@@ -95,7 +97,8 @@ static Place advance(Place t, std::set<long long>& held) {
         held.insert(t->cid);
         askForPage(t->cid);
     } else if (t->state == Text::QUEUED && !held.contains(t->cid)) {
-        const bool tooOld = nowMs() - t->nonce > OLD_MS, emptied = t->newContent == "" && t->files.empty();
+        const bool tooOld = t->needsUser || nowMs() - t->nonce > OLD_MS;
+        const bool emptied = t->newContent == "" && t->files.empty();
         // An edit that was sent before the connection was lost may have been saved.
         if (tooOld || emptied) return giveBack(t, t->editing && t->sendOrder ? Returned::Perhaps : Returned::NotSent);
         if (t->cid > 0) send(*t);
@@ -105,7 +108,7 @@ static Place advance(Place t, std::set<long long>& held) {
     } else if (t->state != Text::QUEUED && waited(ANSWER_MS)) {
         const bool needsAnswer = !t->editing && !isCommand(*t); // some services say nothing about edits and commands
         if (t->state == Text::SENT && needsAnswer) return giveBack(t, Returned::Perhaps);
-        t->nonce = 0; // so that `newContent` becomes a draft: maybePostedAs may be another message
+        t->needsUser = true; // for `newContent`: maybePostedAs may be another message
         return wasPosted(t, t->maybePostedAs);
     }
     return t + 1;
@@ -118,7 +121,7 @@ void workOutbox() {
     }
     std::set<long long> held;
     for (auto t = g_outbox.begin(); t != g_outbox.end();) t = advance(t, held);
-    std::ranges::stable_sort(g_outbox, {}, [](const Text& t) { return t.sendOrder - 1; }); // never sent (0): last
+    std::ranges::stable_sort(g_outbox, {}, [](const Text& t) { return std::pair(t.sendOrder == 0, t.sendOrder); });
     if (std::ranges::count(g_outbox, true, &Text::inDoubt) == 0) tellReturned();
 }
 
@@ -200,7 +203,7 @@ void sawChanged(const Msg& msg, bool otherWords) {
     const auto maybeChanged = firstSent([&](const Text& t) { return t.editing == msg.mid && !t.maybePostedAs; });
     if (!otherWords || maybeChanged == g_outbox.end()) return;
     maybeChanged->maybePostedAs = msg.mid; // or the words come from another device, and the edit may still be refused
-    maybeChanged->nonce = 0;               // sent again on a new connection, the edit would undo the other words
+    maybeChanged->needsUser = true;        // sent again on a new connection, the edit would undo the other words
 }
 
 // Finds out from the newest messages, which `chan` has, whether the text was posted before the connection was lost.

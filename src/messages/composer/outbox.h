@@ -48,7 +48,8 @@ struct Text {
     bool inDoubt = false;        // sent on a connection that was lost, see above
     unsigned since = 0;          // tick from which the seconds in the table count
     unsigned sendOrder = 0;      // position in the order of sending; 0: never sent
-    long long nonce = 0;         // time of post(), different for each text; 0: must not be sent without the user
+    long long nonce = 0;         // time of post(), different for each text
+    bool needsUser = false;      // must not be sent again without the user: waits as a draft instead
     long long newestBefore = 0;  // the newest message of the channel at that time: the text's own will be newer
     long long maybePostedAs = 0; // a message of mine in other words that may be this text
 
