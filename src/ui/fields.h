@@ -76,6 +76,7 @@ enum : int {
     FIELD_ROLE_TAG = 126,
     FIELD_DIALOG_LONG = 127,
 };
+inline bool isMakerField(int slot) { return slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME; } // plugin maker
 
 struct EditSlot {
     HWND hwnd = nullptr;

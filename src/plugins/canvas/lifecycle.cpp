@@ -77,12 +77,13 @@ void plShowStartScreen() {
     g_plGuideOnly = false;
 }
 
-bool plKeepsField(int slot) { return g_ped.open && slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME; }
+bool plKeepsField(int slot) { return g_ped.open && isMakerField(slot); }
 
 void plForgetOthersWork() {
     if (!g_ped.open || g_openedBy == g_me.id) return;
     closePlugin();
-    for (int slot = FIELD_PLUGIN_NAME; slot <= FIELD_VARIABLE_NAME; slot++) fset(slot, L"");
+    for (int slot = 0; slot < FIELD_COUNT; slot++)
+        if (isMakerField(slot)) fset(slot, L"");
 }
 
 static PlOpening openingOf(const Rec& plugin) {

@@ -158,8 +158,7 @@ static bool isOneLineOperand(int slot) {
 }
 
 bool plFieldKey(int slot, WPARAM key) {
-    bool ours = slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME && slot != FIELD_LIBRARY_SEARCH;
-    if (!makerInFront() || !ours) return false;
+    if (!makerInFront() || !isMakerField(slot) || slot == FIELD_LIBRARY_SEARCH) return false;
     unsigned vk = unsigned(key);
     if (vk == VK_ESCAPE) leaveBox(slot);
     else if (!g_ped.open) return false;
