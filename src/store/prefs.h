@@ -4,6 +4,8 @@
 #include <set>
 #include <string>
 
+// The fields are named after their lines in the file. There, "sfx" means sound effects, "gm" Game Mode, "srv" servers,
+// "dm" direct messages, and "vm" voice messages.
 struct Prefs {
     int theme = 0;     // row of THEMES
     int accent = 0;    // row of ACCENTS
