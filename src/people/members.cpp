@@ -23,7 +23,7 @@
 
 namespace {
 
-const int ROW = 48;
+const int HEADING = 26, ROW = 48, VOICE_ROW = 30; // heights
 
 struct Group {
     std::wstring heading;
@@ -145,8 +145,8 @@ void voicePerson(RECT row, long long uid, long long gid) {
     personHit(row, uid, gid);
 }
 
-int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vector<long long>& people) {
-    RECT card{x, y, x + w, y + px(40) + int(people.size()) * px(30)};
+void voiceRoom(RECT card, long long cid, long long gid, const std::vector<long long>& people) {
+    const int x = card.left, y = card.top, w = card.right - x;
     fillR(card, 14 * g_dpi, C.raised);
     strokeR(card, 14 * g_dpi, C.border);
     txt(L"In " + isolated(W(channelOf(cid).name)), {x + px(12), y + px(8), card.right - px(12), y + px(28)},
@@ -155,9 +155,8 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
     int ry = y + px(34);
     for (long long uid : people) {
         voicePerson({x + px(8), ry, x + w - px(8), ry + px(28)}, uid, gid);
-        ry += px(30);
+        ry += px(VOICE_ROW);
     }
-    return card.bottom + px(10); // where the next part begins
 }
 
 // ---- members ----
@@ -240,6 +239,30 @@ void groupHeading(int x, int y, int right, const Group& group) {
     txt(group.heading, {x, y, right, y + px(20)}, F[FONT_LABEL], C.textMuted);
 }
 
+// ---- the list ----
+
+// A voice room with people in it, or a group of members.
+struct Section {
+    ListRow place; // with the gap below it; the id is minus the room's, or 0
+    const Group* group = nullptr;
+    std::vector<long long> people; // in the room
+};
+
+std::vector<Section> sectionsOf(long long gid, const std::vector<Group>& groups) {
+    std::vector<Section> sections;
+    for (long long cid : orderedChannels(gid)) {
+        if (channelOf(cid).kind != CH_VOICE) continue;
+        if (const std::vector<long long> people = roomMembers(cid); !people.empty())
+            sections.push_back({{-cid, 0, px(50) + int(people.size()) * px(VOICE_ROW)}, nullptr, people});
+    }
+    for (const Group& group : groups)
+        if (const int count = int(group.members.size()))
+            sections.push_back({{0, 0, px(40) + count * px(ROW)}, &group, {}});
+    int y = px(56); // below the header
+    for (Section& s : sections) s.place.top = std::exchange(y, y + s.place.height);
+    return sections;
+}
+
 } // namespace
 
 size_t onlineMembers(long long gid) {
@@ -251,61 +274,45 @@ size_t onlineMembers(long long gid) {
 
 void paintMembers(RECT panel, long long gid) {
     Members& list = listOf(gid);
-    const auto& groups = list.inGroups();
+    const std::vector<Section> sections = sectionsOf(gid, list.inGroups());
     const int pitch = px(ROW);
-    int height = px(64);
-    std::vector<std::pair<long long, std::vector<long long>>> rooms;
-    for (long long cid : orderedChannels(gid)) {
-        if (channelOf(cid).kind != CH_VOICE) continue;
-        auto people = roomMembers(cid);
-        if (people.empty()) continue;
-        height += px(44) + px(10) + int(people.size()) * px(30);
-        rooms.push_back({cid, std::move(people)});
-    }
-    for (const Group& group : groups)
-        if (!group.members.empty()) height += px(40) + int(group.members.size()) * px(ROW);
+    const ListRow last = sections.empty() ? ListRow() : sections.back().place;
 
     fillRect(panel, C.nav);
     fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
     const auto find = [&](long long id) -> ListRow { // returns the place of a member, or of the voice room -id
-        int y = px(16) + px(40), index = id > 0 ? list.indexOf(id) : -1;
-        for (const auto& [cid, people] : rooms) {
-            const int top = std::exchange(y, y + px(40) + int(people.size()) * px(30) + px(10));
-            if (id == -cid) return {id, top, y - top};
-        }
-        for (const Group& group : groups) {
-            if (group.members.empty()) continue;
-            const int count = int(group.members.size());
-            if (index >= 0 && index < count) return {id, y + px(26) + index * pitch, pitch};
+        int index = id > 0 ? list.indexOf(id) : -1;
+        for (const Section& s : sections) {
+            if (!s.group && s.place.id == id) return s.place;
+            const int count = s.group ? int(s.group->members.size()) : 0;
+            if (index >= 0 && index < count) return {id, s.place.top + px(HEADING) + index * pitch, pitch};
             index -= count;
-            y += px(26) + count * pitch + px(14);
         }
         return {};
     };
     keepRows(SCROLL_MEMBERS, gid, panel.bottom - panel.top, find);
-    scrollArea(panel, SCROLL_MEMBERS, height - (panel.bottom - panel.top));
+    scrollArea(panel, SCROLL_MEMBERS, last.top + last.height + px(8) - (panel.bottom - panel.top));
     Clip clip(panel);
     size_t regions = g_ctx->hits.size();
     int x = panel.left + px(12), w = panel.right - panel.left - px(24);
     const int top = panel.top - int(lroundf(g_scroll[SCROLL_MEMBERS]));
     paintHeader(x, top + px(16), w, int(onlineMembers(gid)));
-    int y = top + px(16) + px(40);
     std::vector<ListRow> seen;
-    for (auto& [cid, people] : rooms) {
-        seen.push_back({-cid, y - top, px(50) + int(people.size()) * px(30)});
-        y = voiceRoom(x, y, w, cid, gid, people);
-    }
-    for (const Group& group : groups) {
-        if (group.members.empty()) continue;
-        groupHeading(x + px(8), y, x + w, group);
-        y += px(26);
-        const int count = int(group.members.size()), first = std::clamp((int(panel.top) - y) / pitch - 1, 0, count);
+    for (const auto& [place, group, people] : sections) {
+        int y = top + place.top;
+        if (!group) {
+            seen.push_back(place);
+            voiceRoom({x, y, x + w, y + place.height - px(10)}, -place.id, gid, people);
+            continue;
+        }
+        groupHeading(x + px(8), y, x + w, *group);
+        y += px(HEADING);
+        const int count = int(group->members.size()), first = std::clamp((int(panel.top) - y) / pitch - 1, 0, count);
         for (int i = first; i < count && y + i * pitch < panel.bottom; i++) {
             RECT row{x, y + i * pitch, x + w, y + i * pitch + pitch - px(4)};
-            seen.push_back({group.members[size_t(i)].second, int(row.top) - top, pitch});
-            if (row.bottom > panel.top) memberRow(row, group.members[size_t(i)].second, gid, group.offline);
+            seen.push_back({group->members[size_t(i)].second, int(row.top) - top, pitch});
+            if (row.bottom > panel.top) memberRow(row, group->members[size_t(i)].second, gid, group->offline);
         }
-        y += count * pitch + px(14);
     }
     noteVisibleRows(SCROLL_MEMBERS, std::move(seen));
     clipHits(regions, panel);

@@ -270,6 +270,15 @@ TEST_F(Sidebar, ScrolledListsStayWhenPeopleComeAndGo) {
     g_users[7].status = "offline";
     personChanged(7);
     EXPECT_EQ(people(), member);
+    const auto lastAtTheEnd = [&] {
+        g_scroll[SCROLL_MEMBERS] = g_scrollTo[SCROLL_MEMBERS] = 1e6;
+        people();
+        return texts[L"1007"].top;
+    };
+    const int last = lastAtTheEnd();
+    ASSERT_GT(last, 0);
+    g_voice.clear();
+    EXPECT_EQ(lastAtTheEnd(), last) << "voice rooms must not change the space below the list";
 }
 
 TEST_F(Sidebar, ReopenedServerShowsItsListsFromTheTop) {
