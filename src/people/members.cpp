@@ -113,11 +113,9 @@ Members& listOf(long long gid) {
     return all.try_emplace(gid, gid).first->second;
 }
 
-void showProfile(long long uid, long long gid, RECT row) { openProfileCard(uid, gid, toScreen(row)); }
-
-void personHit(RECT row, long long uid, long long gid) {
+void personHit(RECT row, long long gid, long long uid) {
     hit(
-        row, [=](const RECT& r) { showProfile(uid, gid, r); }, [=] { memberMenu(gid, uid); });
+        row, [=](const RECT& r) { openProfileCard(uid, gid, toScreen(r)); }, [=] { memberMenu(gid, uid); });
 }
 
 void hidePeople() { g_showMembers = false; }
@@ -134,7 +132,7 @@ void paintHeader(int x, int y, int w, int online) {
 
 // ---- voice rooms ----
 
-void voicePerson(RECT row, long long uid, long long gid) {
+void voicePerson(RECT row, long long gid, long long uid) {
     float over = hovT(row);
     if (over > 0.01f) fillR(row, 8 * g_dpi, C.hover, BYTE(over * 255));
     bool shares = uid == g_me.id ? g_streaming : voiceOf(uid).stream;
@@ -142,10 +140,10 @@ void voicePerson(RECT row, long long uid, long long gid) {
     txt(wname(uid), {row.left + px(34), row.top, row.right - (shares ? px(48) : px(6)), row.bottom}, F[FONT_LABEL],
         C.text);
     if (shares) badge(row.right - px(42), row.top + px(6), L"LIVE", RED);
-    personHit(row, uid, gid);
+    personHit(row, gid, uid);
 }
 
-void voiceRoom(RECT card, long long cid, long long gid, const std::vector<long long>& people) {
+void voiceRoom(RECT card, long long gid, long long cid, const std::vector<long long>& people) {
     const int x = card.left, y = card.top, w = card.right - x;
     fillR(card, 14 * g_dpi, C.raised);
     strokeR(card, 14 * g_dpi, C.border);
@@ -154,7 +152,7 @@ void voiceRoom(RECT card, long long cid, long long gid, const std::vector<long l
     hit({x, y, x + w, y + px(30)}, [cid] { selectChannel(cid); });
     int ry = y + px(34);
     for (long long uid : people) {
-        voicePerson({x + px(8), ry, x + w - px(8), ry + px(28)}, uid, gid);
+        voicePerson({x + px(8), ry, x + w - px(8), ry + px(28)}, gid, uid);
         ry += px(VOICE_ROW);
     }
 }
@@ -163,19 +161,19 @@ void voiceRoom(RECT card, long long cid, long long gid, const std::vector<long l
 
 const int MARK = 18, LOW_MARK = 16; // role icons and tags, beside the name and below it
 
-int roleMark(int x, int y, int size, int room, long long uid, long long gid) { // returns its width
+int roleMark(int x, int y, int size, int room, long long gid, long long uid) { // returns its width
     int w = drawRoleIcon(gid, uid, x, y + px(1), px(size), room);
     if (w) tipNow({x, y, x + w, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
     return w;
 }
 
 struct NameLine {
-    long long uid, gid;
+    long long gid, uid;
     bool offline, crown;
     int nameW, markW; // widths of the name and of the role's mark beside it
 
-    NameLine(long long uid, long long gid, bool offline)
-        : uid(uid), gid(gid), offline(offline), crown(guildOf(gid).owner == uid && guildOf(gid).crown),
+    NameLine(long long gid, long long uid, bool offline)
+        : gid(gid), uid(uid), offline(offline), crown(guildOf(gid).owner == uid && guildOf(gid).crown),
           nameW(textSize(F[FONT_LABEL], wname(uid))), markW(offline ? 0 : roleMarkWidth(gid, uid, px(MARK))) {}
 
     int room(int width) const { return width - px(6) - (crown ? px(16) : 0); }
@@ -189,17 +187,17 @@ struct NameLine {
         if (offline) colour = mix(colour, C.nav, 0.35f);
         txt(wname(uid), {x, y, x + shown + px(2), y + px(20)}, F[FONT_LABEL], colour);
         x += shown + px(6);
-        if (markW) x += roleMark(x, y, MARK, room(width) - shown, uid, gid);
+        if (markW) x += roleMark(x, y, MARK, room(width) - shown, gid, uid);
         if (!crown) return;
         icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, ink(GOLD));
         tip({x, y, x + px(16), y + px(20)}, L"Server owner");
     }
 };
 
-void memberRow(RECT row, long long uid, long long gid, bool offline) {
+void memberRow(RECT row, long long gid, long long uid, bool offline) {
     float over = hovT(row);
     if (over > 0.01f) fillR(row, 9 * g_dpi, C.raised, BYTE(over * 255));
-    personHit(row, uid, gid);
+    personHit(row, gid, uid);
     const VoiceState& voice = voiceOf(uid);
     avatar(row.left + px(4), row.top + px(4), px(36), uid, wname(uid), offline ? "" : ustatus(uid),
            mix(C.nav, C.raised, over), voice.cid && g_audio.speaking(uid));
@@ -208,7 +206,7 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     const bool status = !offline && !custom.empty();
     int x = row.left + px(50), whole = row.right - px(8) - x, beside = whole - (voice.stream ? px(42) : 0);
     int nameW = beside, statusW = beside, top = row.top + px(status ? 4 : 11), live = row.top + px(13);
-    NameLine name(uid, gid, offline);
+    NameLine name(gid, uid, offline);
     bool low = false;
     // If they don't all fit, "LIVE" moves down to the custom status, or else the mark moves below the name. Without a
     // status that line is free: then a tag moves there before it shortens the name.
@@ -224,7 +222,7 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     }
     name.paint(x, top, nameW);
     if (voice.stream) badge(row.right - px(44), live, L"LIVE", RED);
-    const int markW = low ? roleMark(x, row.top + px(24), LOW_MARK, whole, uid, gid) : 0;
+    const int markW = low ? roleMark(x, row.top + px(24), LOW_MARK, whole, gid, uid) : 0;
     if (status && statusW - markW >= px(40))
         txt(W(custom), {x + markW, row.top + px(24), x + statusW, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
 }
@@ -302,7 +300,7 @@ void paintMembers(RECT panel, long long gid) {
         int y = top + place.top;
         if (!group) {
             seen.push_back(place);
-            voiceRoom({x, y, x + w, y + place.height - px(10)}, -place.id, gid, people);
+            voiceRoom({x, y, x + w, y + place.height - px(10)}, gid, -place.id, people);
             continue;
         }
         groupHeading(x + px(8), y, x + w, *group);
@@ -311,7 +309,7 @@ void paintMembers(RECT panel, long long gid) {
         for (int i = first; i < count && y + i * pitch < panel.bottom; i++) {
             RECT row{x, y + i * pitch, x + w, y + i * pitch + pitch - px(4)};
             seen.push_back({group->members[size_t(i)].second, int(row.top) - top, pitch});
-            if (row.bottom > panel.top) memberRow(row, group->members[size_t(i)].second, gid, group->offline);
+            if (row.bottom > panel.top) memberRow(row, gid, group->members[size_t(i)].second, group->offline);
         }
     }
     noteVisibleRows(SCROLL_MEMBERS, std::move(seen));
