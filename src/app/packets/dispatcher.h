@@ -29,7 +29,7 @@ void historyRefused(long long cid); // the service has refused a page of message
 // ---- what several families share ----
 
 void resetData();                  // forgets all records, and nothing else
-void applyRec(const Rec& rec);     // inserts or replaces what the record describes, and updates what depends on it
+void applyRec(const Rec& rec);     // inserts or replaces what `rec` describes; what it leaves out becomes empty
 void removeRecord(const Rec& rec); // removes what the record names
 // The service has told the id of a conversation. If the user has begun it here, that replaces its provisional id.
 void conversationIdTold(long long cid);
