@@ -7,6 +7,7 @@
 #include "people/card.h"
 #include "people/menu.h"
 #include "store/clock.h"
+#include "store/permissions.h"
 #include "ui/writing.h"
 
 TEST_F(Composer, RefusedTextIsOfferedAgain) {
