@@ -128,26 +128,6 @@ bool isOver(const Request& r) {
     return true;
 }
 
-// Returns the request that a nameless refusal is most likely for: the newest, preferably a change, and one of the user.
-// Never a page of messages. Nor a call, which would end because of something else: joinMayBeRefused() ends it if the
-// service doesn't let me in.
-std::deque<Request>::iterator newestOpen() {
-    auto best = g_requests.end();
-    std::pair<bool, bool> highest;
-    for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
-        const std::string& type = r->sent.type;
-        const bool signsIn = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
-        if (!r->isOpen() || signsIn || type == "history" || type == "voice_join") continue;
-        const bool isChange = !isLookUp(type);
-        if (const std::pair rank(isChange, r->byHand); rank >= highest) best = r, highest = rank;
-    }
-    if (best == g_requests.end() || !best->readRecords) return best;
-    return std::ranges::find_if(g_requests, [&](const Request& r) { // the oldest such change: answers come in order
-        const bool unanswered = r.stage == Request::WAITING || r.stage == Request::LATE;
-        return unanswered && r.readRecords && r.sent.type == best->sent.type;
-    });
-}
-
 // Returns the oldest request to which this can be the answer. The conditions in `rank` count more than its age.
 std::deque<Request>::iterator oldestMatching(const Pkt& answer) {
     auto best = g_requests.end();
@@ -162,6 +142,24 @@ std::deque<Request>::iterator oldestMatching(const Pkt& answer) {
         if (best == g_requests.end() || rank > highest) best = r, highest = rank;
     }
     return best;
+}
+
+// Returns the request that a nameless refusal is most likely for: the newest, preferably a change, and one of the user.
+// Never a page of messages. Nor a call, which would end because of something else: joinMayBeRefused() ends it if the
+// service doesn't let me in.
+std::deque<Request>::iterator newestOpen() {
+    auto best = g_requests.end();
+    std::pair<bool, bool> highest;
+    for (auto r = g_requests.begin(); r != g_requests.end(); ++r) {
+        const std::string& type = r->sent.type;
+        const bool signsIn = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
+        if (!r->isOpen() || signsIn || type == "history" || type == "voice_join") continue;
+        const bool isChange = !isLookUp(type);
+        if (const std::pair rank(isChange, r->byHand); rank >= highest) best = r, highest = rank;
+    }
+    // Of several changes of a setting the oldest, as answers come in order.
+    const bool isSetting = best != g_requests.end() && best->readRecords;
+    return isSetting ? oldestMatching(Pkt("error").s("ctx", best->sent.type)) : best;
 }
 
 // Returns the request that this packet answers, or the end if there is none.
