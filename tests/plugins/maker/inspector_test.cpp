@@ -503,10 +503,14 @@ TEST_F(MakerInspector, NamesInOtherAlphabetsStayApart) {
     EXPECT_EQ(called(2, "ｓｃｏｒｅ　１"), "score_1") << "wide letters";
 }
 
-TEST_F(MakerInspector, DigitsOfOtherAlphabetsAreNumbers) {
-    edit("repeat 2 {\n}\nx = 1\nreply 1");
+TEST_F(MakerInspector, DigitsAndCommasOfOtherAlphabetsCount) {
+    edit("repeat 2 {\n}\nx = 1\nreply 1\nl = list(1)\nx = pick(1)");
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"Times (1-100)", "１２", "repeat 12 {\n}"}, {"Value", "۱۲", "x = 12"}, {"Message", "१२", "reply \"१२\""}};
+        {"Times (1-100)", "１２", "repeat 12 {\n}"},
+        {"Value", "۱۲", "x = 12"},
+        {"Message", "१२", "reply \"१२\""},
+        {"Items (with commas; empty: an empty list)", "أحمر، أزرق", "l = list(\"أحمر, أزرق\")"},
+        {"List (with commas, or | between them)", "大吉、凶", "x = pick(\"大吉,凶\")"}};
     for (int index = 0; auto& [label, typed, expected] : cases) {
         select({0, 0, index++});
         fill(boxUnder(label), typed);

@@ -67,9 +67,13 @@ static std::optional<PlRange> numberRangeIn(const PlNode& block, int slot) {
     return {};
 }
 
+static void replaceAll(std::string& text, std::initializer_list<std::string_view> signs, const char* by) {
+    for (std::string_view sign : signs)
+        for (size_t at; (at = text.find(sign)) != text.npos;) text.replace(at, sign.size(), by);
+}
+
 static std::string commandWord(std::string name) {
-    for (const std::string blank : {" ", "\u00A0", "\u3000"}) // the last one is typed by Japanese input methods
-        for (size_t at; (at = name.find(blank)) != name.npos;) name.replace(at, blank.size(), "-");
+    replaceAll(name, {" ", "\u00A0", "\u3000"}, "-"); // the last one is typed by Japanese input methods
     return lowerAscii(std::move(name));
 }
 
@@ -86,6 +90,15 @@ static void correctDigits(PlNode& block) {
         if (operand == block.args.end() || !isUnfocused(field.fieldNo)) continue;
         if (std::string number = withPlainDigits(operand->second); plIsNum(number)) operand->second = std::move(number);
     }
+}
+
+// The service divides a list only at its own commas: "大吉、凶" would be one item.
+static void correctCommas(PlNode& block) {
+    constexpr int ITEMS = FIELD_OPERAND + 1;
+    const std::string op = gv(block, "op"), items = gv(block, "a");
+    const bool makesList = (block.kind == "list" && op == "new") || (block.kind == "text" && op == "pick");
+    if (makesList && isUnfocused(ITEMS) && !items.empty() && items.find_first_of(",|") == items.npos)
+        replaceAll(block.args["a"], {"、", "，", "،"}, ",");
 }
 
 static void correctNumber(PlNode& block, int slot) {
@@ -125,6 +138,7 @@ static PlNode corrected(const PlNode& block) {
     if (block.kind == "role" && !gv(block, "name").empty() && !plSetIsList(gv(block, "role"))) args.erase("name");
     if (plListAnswers(block) && gv(block, "into").empty() && isUnfocused(INTO)) args["into"] = "x";
     correctDigits(now);
+    correctCommas(now);
     correctNumber(now, FIELD_OPERAND);
     for (int row = 0; row < PL_COND_ROWS; row++) correctNumber(now, plCondSlotA(row));
     return now;
