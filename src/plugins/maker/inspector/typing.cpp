@@ -80,7 +80,11 @@ static std::string commandWord(std::string name) {
 static bool isUnfocused(int slot) { return GetFocus() != g_f[slot].hwnd; }
 
 // Japanese, Persian and Hindi people type digits of their own, which would count as 0.
-static std::string withPlainDigits(const std::string& number) { return U(qv::withPlainDigits(W(number))); }
+static std::string withPlainDigits(const std::string& number) {
+    std::wstring text = W(number);
+    std::ranges::transform(text, text.begin(), qv::asciiOf);
+    return U(text);
+}
 
 static void correctDigits(PlNode& block) {
     static const std::set<std::string> CALCULATE{"var", "math", "add", "for"};
