@@ -76,8 +76,8 @@ static void correctName(PlNode& block) {
     if (!name) return;
     std::string allowed = plNearestIdent(*name);
     if (allowed == *name) return;
-    toast(L"Renamed", L"'" + W(*name) + L"' can't be a name in plugins. It's called " + W(allowed) + L" now.", AMBER,
-          Ic::Info, 5000);
+    toast(L"Renamed", L"'" + isolated(W(*name)) + L"' can't be a name in plugins. It's called " + W(allowed) + L" now.",
+          AMBER, Ic::Info, 5000);
     *name = std::move(allowed);
 }
 
