@@ -813,6 +813,12 @@ TEST_F(CodeBox, ColouringIsNotAnEditAndMovesWithItsLetters) {
     EXPECT_EQ(colourOf(4), PAPER);
 }
 
+TEST_F(CodeBox, IndentationIsEquallyWideInAllScripts) {
+    open(L"    a\n    \uAC00\n    \u0E01");
+    EXPECT_EQ(at(10).x, at(4).x);
+    EXPECT_EQ(at(16).x, at(4).x);
+}
+
 TEST_F(CodeBox, RedoWorksUntilSomethingElseIsTyped) {
     open(L"");
     ask(EM_SETUNDOLIMIT, 400);
