@@ -100,7 +100,7 @@ void drawInBox(HWND popup, const std::wstring& text, RECT r, bool hasCaret) {
     const auto [left, right] = std::minmax({placeOf(from), placeOf(to)});
     r.left -= std::max<int>(0, placeOf(to) + px(8) - (r.right - r.left)); // the caret stays in view
     fillRect({r.left + left, r.top + px(9), r.left + right, r.bottom - px(9)}, soft(C.nav, C.accent, 0.5f));
-    const int gap = leftward ? px(2) : 0; // otherwise the caret would cover the last letter
+    const int gap = leftward ? px(3) : 0; // otherwise the caret would cover the last letter
     if (!text.empty())
         txt(text, {r.left + gap, r.top, r.right, r.bottom}, F[FONT_SMALL], C.text, DT_VCENTER | DT_SINGLELINE);
     if (hasCaret) searchCaret(r, placeOf(to));
