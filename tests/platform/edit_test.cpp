@@ -152,6 +152,10 @@ TEST_F(EditControl, UndoRevertsTypingInGroups) {
         EXPECT_EQ(again, back);
     }
     make(0);
+    type(L"vie\u0323\u0302t"); // the Vietnamese keyboard types accents after their letter
+    EXPECT_EQ(text(), L"việt");
+    key(SDLK_z, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"");
     type(L"ab");
     key(SDLK_LEFT);
     type(L"c");
