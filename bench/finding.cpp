@@ -1,6 +1,7 @@
 // How long it takes to find people by name in a server with 10,000 members: for "@" in the composer, and in the Members
 // tab. Every third name isn't ASCII. Run it with tests/with-display.
 #include "app/shell.h"
+#include "base/text.h"
 #include "messages/composer/complete.h"
 #include "modals/stack.h"
 #include "platform/internal.h"
@@ -8,6 +9,8 @@
 #include "settings/settings.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/longlist.h"
+#include "ui/overlay.h"
 #include "ui/stage.h"
 
 #include <benchmark/benchmark.h>
@@ -71,6 +74,25 @@ void membersTab(benchmark::State& state) {
     }
 }
 BENCHMARK(membersTab)->Iterations(100)->Unit(benchmark::kMicrosecond);
+
+// Types the first letter into a list of everybody, as for a privacy setting, and draws what is found.
+void longList(benchmark::State& state) {
+    Harbour harbour;
+    const auto item = [](int i) {
+        const User& u = g_users[1 + i % MEMBERS];
+        return DdItem{W(u.display), L"@" + W(u.name)};
+    };
+    for (auto _ : state) {
+        state.PauseTiming();
+        closeOverlays(OV_PICKER);
+        g_closedAnchor = {};
+        openLongList(100000, item, {100, 100, 300, 130}, 300, true, -1);
+        state.ResumeTiming();
+        overlayChar(L'z');
+        overlayKey(VK_DOWN);
+    }
+}
+BENCHMARK(longList)->Iterations(10)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

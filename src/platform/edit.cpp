@@ -358,6 +358,8 @@ static void backspace(QvWnd* w) {
     replaceSel(w, L"", typing);
 }
 
+static bool isChineseOrJapanese(wchar_t c) { return c >= 0x2E80 && !qv::readsPlainly({c}); } // Korean reads plainly
+
 // Writes the input method's unfinished word before the caret, in place of its earlier form.
 static void showWord(QvWnd* w, const std::wstring& word) {
     Edit& e = *w->edit;
@@ -367,14 +369,34 @@ static void showWord(QvWnd* w, const std::wstring& word) {
     if (e.readOnly || (e.word.empty() && word.empty())) return;
     if (!e.word.empty()) e.anchor = start;
     const int from = e.selStart();
+    // Chinese and Japanese have no blanks between words, so each word of the method is an undo step.
+    if (e.word.empty() && from && isChineseOrJapanese(e.text[size_t(from) - 1])) e.typing = Edit::Typing::none;
     replaceSel(w, word, Edit::Typing::writing);
     if (!w->edit) return; // the parent has destroyed the control when it was told of the change
     e.word = e.text.substr(size_t(from), size_t(std::max(e.caret - from, 0)));
 }
 
-static void charIn(QvWnd* w, wchar_t c) {
+// Some keyboards, such as the Vietnamese one, type the accent after its letter. Returns the letter with the accent, or
+// 0 if there is no such character.
+static wchar_t accented(const QvWnd* w, wchar_t accent) {
     const Edit& e = *w->edit;
+    if (w->style & ES_PASSWORD || e.anchor != e.caret || !e.caret) return 0; // a password stays as it was typed
+    if (!g_unichar_combining_class(gunichar(accent))) return 0;
+    char* whole = g_utf8_normalize(qv::utf8({e.text[size_t(e.caret) - 1], accent}).c_str(), -1, G_NORMALIZE_NFC);
+    const std::wstring letter = qv::wide(whole ? whole : "");
+    g_free(whole);
+    return letter.size() == 1 ? letter[0] : 0;
+}
+
+static void charIn(QvWnd* w, wchar_t c) {
+    Edit& e = *w->edit;
     if (e.readOnly) return;
+    if (const wchar_t letter = accented(w, c)) {
+        e.word = e.text[size_t(e.caret) - 1];
+        showWord(w, {letter});
+        if (w->edit) w->edit->word.clear();
+        return;
+    }
     if (c == L'\r') {
         if (e.multiLine) replaceSel(w, L"\r");
     } else if (c == L'\b') {

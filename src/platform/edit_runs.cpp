@@ -55,6 +55,13 @@ void editApplyRuns(const EditParagraph& p) {
         if (run.back) addColour(pango_attr_background_new, *run.back);
         if (run.bold) add(pango_attr_weight_new(PANGO_WEIGHT_BOLD));
     }
+    // Without this, an indentation takes the font of the next word, which may have narrower blanks.
+    const size_t indentation = std::min(p.text.find_first_not_of(L" \t"), p.text.size());
+    if (indentation && size_t(p.bytes.back()) > p.text.size()) { // not only ASCII
+        PangoAttribute* ownFont = pango_attr_fallback_new(FALSE);
+        ownFont->end_index = guint(p.bytes[indentation]);
+        pango_attr_list_change(list, ownFont);
+    }
     pango_layout_set_attributes(p.layout.get(), list);
     pango_attr_list_unref(list);
 }

@@ -175,12 +175,17 @@ static std::string keyOf(const std::string& text, locale_t language) {
     return key;
 }
 
-std::string qv::sortKey(std::wstring name) {
+locale_t qv::userLanguage() {
     static const locale_t language = [] {
         const auto order = [](const char* of) { return newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, of, nullptr); };
         const locale_t own = order("");
         return own && !strcmp(nl_langinfo_l(CODESET, own), "UTF-8") ? own : order("C.UTF-8");
     }();
+    return language;
+}
+
+std::string qv::sortKey(std::wstring name) {
+    const locale_t language = userLanguage();
     for (wchar_t& c : name) c = wchar_t(towlower_l(wint_t(c), language)); // C.UTF-8 would put all capital letters first
     const std::string text = qv::utf8(name);
     // The order of a language may leave out other scripts: the English one has no Korean, the Japanese one no Arabic.

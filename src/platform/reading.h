@@ -35,6 +35,8 @@ std::wstring searched(std::wstring text);
 // Returns the ASCII character for a digit of any script, and for a wide character of Japanese keyboards; otherwise `c`.
 wchar_t asciiOf(wchar_t c);
 
+locale_t userLanguage(); // its alphabet: the order of the letters, and their capitals
+
 // Returns a key for sorting: names are sorted by their keys as is usual in the user's language.
 std::string sortKey(std::wstring name);
 

@@ -2,6 +2,7 @@
 #include <cwctype>
 
 #include "platform/internal.h"
+#include "platform/reading.h"
 
 // --- Conversions ------------------------------------------------------------------------------------------------
 
@@ -86,8 +87,9 @@ void qv::copyText(wchar_t* dst, size_t capacity, const std::wstring& text) {
 
 // --- Wide-text helpers ------------------------------------------------------------------------------------------
 
-DWORD CharUpperBuffW(wchar_t* text, DWORD count) {
-    for (DWORD i = 0; i < count; i++) text[i] = wchar_t(towupper(wint_t(text[i])));
+DWORD CharUpperBuffW(wchar_t* text, DWORD count) { // in Turkish, the capital i has a dot
+    const locale_t language = qv::userLanguage();
+    for (DWORD i = 0; i < count; i++) text[i] = wchar_t(towupper_l(wint_t(text[i]), language));
     return count;
 }
 

@@ -84,8 +84,8 @@ void paintBanScreen(RECT area, long long gid) {
         DT_CENTER | DT_WORDBREAK);
     at.y += hintH + px(14);
     reasonBox(at, g.breason, textH);
-    at.line((g.bby.empty() ? L"Banned" : L"Banned by " + W(g.bby)) + (g.bts ? L" on " + fmtDate(g.bts) : L""), 18,
-            F[FONT_SMALL], C.textDim, 28);
+    at.line((g.bby.empty() ? L"Banned" : L"Banned by " + isolated(W(g.bby))) + (g.bts ? L" on " + fmtDate(g.bts) : L""),
+            18, F[FONT_SMALL], C.textDim, 28);
     remainingTime(at, g, card, now);
     if (g.appeal == 1)
         at.line(L"Your appeal was sent. The moderators will look at it.", 20, F[FONT_SMALL], ink(GREEN), 36);

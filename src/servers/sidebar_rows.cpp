@@ -117,9 +117,8 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     int n = int(people.size()), x = r.left + px(12), y = r.top + px(46);
     std::wstring names;
     for (int i = 0; i < n; i++) {
-        std::wstring name = wname(people[i]);
         if (i < SHOWN) voiceAvatar(x + i * px(22), y, px(30), people[i], tint);
-        names += (i ? L", " : L"") + name;
+        names += (i ? L", " : L"") + isolated(wname(people[i]));
     }
     int end = x + px(12) + std::min(n, SHOWN) * px(22);
     if (n > SHOWN) {

@@ -239,29 +239,41 @@ private:
 
     // ---- signs that are part of a face or only sound friendly: they stay as they are ----
 
-    // As in "네~~ 감사합니다~~" and "はい~~またね~~".
-    size_t friendlyTildes() const {
-        if (t.compare(i, 2, L"~~") != 0 || (i > in_.begin && t[i - 1] == L'~')) return 0;
-        const size_t end = std::min(t.find_first_not_of(L'~', i), in_.end);
-        const bool endsWord = i > in_.begin && t[i - 1] > 0x7F && isLetter(t[i - 1]);
-        return endsWord || end == in_.end || isBlank(t[end]) ? end : 0;
+    // As in "네~~ 감사합니다~~" and "はい~~またね~~", and in hidden names such as "김**, 이**".
+    size_t endOfWord() const {
+        const bool afterLetter = i > in_.begin && t[i - 1] > 0x7F && isLetter(t[i - 1]);
+        const bool tildes = t.compare(i, 2, L"~~") == 0 && (i == in_.begin || t[i - 1] != L'~');
+        if (!tildes && (!afterLetter || t[i] != L'*')) return 0;
+        const size_t end = std::min(t.find_first_not_of(t[i], i), in_.end);
+        const bool blank = end == in_.end || isBlank(t[end]);
+        return blank || (afterLetter && (tildes || std::wcschr(L",，、", t[end]))) ? end : 0;
     }
 
-    // As in ^_^, ・__・, >_<, m(_ _)m and _(:3」∠)_
+    // True for the same sign twice, and for two that mirror each other.
+    static bool areEyes(wchar_t left, wchar_t right) {
+        const wchar_t both[] = {left, right, 0};
+        return !isBlank(left) && !isWord(left) && (left == right || std::wcsstr(L"><＞＜≧≦´｀´`", both));
+    }
+
+    // As in ^_^, ・__・, >_<, -*-, m(_ _)m and _(:3」∠)_
     size_t mouth() const {
-        if (t[i] != L'_') return 0;
-        const size_t end = i + 1 + (i + 1 < in_.end && t[i + 1] == L'_');
+        if (t[i] != L'_' && t[i] != L'*') return 0;
+        const size_t end = i + 1 + (t[i] == L'_' && i + 1 < in_.end && t[i + 1] == L'_');
         if (end >= in_.end) return 0;
         if (t[end] == L')' || t.compare(i, 3, L"_(:") == 0) return end;
-        const wchar_t eyes[] = {i > in_.begin ? t[i - 1] : L' ', t[end], 0};
-        if (isBlank(eyes[0]) || isWord(eyes[0]) || eyes[0] == L'_') return 0;
-        return eyes[0] == eyes[1] || std::wcsstr(L"><＞＜≧≦", eyes) ? end : 0;
+        return i > in_.begin && t[i - 1] != t[i] && areEyes(t[i - 1], t[end]) ? end : 0;
     }
 
-    // As in *^^*, (*´ω｀*), (*≧▽≦) and (*_*)
+    // As in *^^*, (*´･ω･`*), (*≧▽≦) and (*_*)
     size_t cheeks() const {
-        if (t[i] != L'*' || i + 1 >= in_.end) return 0;
-        if (t[i + 1] != L')' && !std::wcschr(L"^＾´・≧゜ﾟ", t[i + 1]) && t.compare(i, 3, L"*_*") != 0) return 0;
+        if (t[i] != L'*') return 0;
+        const auto at = [&](size_t p) { return i + p < in_.end ? t[i + p] : L' '; };
+        const wchar_t eye = at(1), next = at(2), SHOWN_AS_EMOJI = 0xFE0F;
+        // isLetter() is true for ﾟ, too. Emoji lie beyond 0xFFFF.
+        const bool sign = eye == L'^' || eye == L'ﾟ' || (eye > 0x7F && eye < 0x10000 && !isLetter(eye));
+        const bool eyes = next == eye ? eye == L'^' || eye == L'＾' : areEyes(eye, at(3)) && next != SHOWN_AS_EMOJI;
+        const bool face = (sign && eyes) || (eye == L'´' && next > 0x7F) || (eye == L'_' && next == L'*');
+        if (!face) return 0;
         const size_t LONGEST = 9;
         for (size_t end = i + 1; end < std::min(in_.end, i + LONGEST) && !isBlank(t[end]) && t[end] != L')'; end++)
             if (t[end] == L'*') return end + 1;
@@ -269,7 +281,7 @@ private:
     }
 
     bool face() {
-        const size_t end = std::max({friendlyTildes(), mouth(), cheeks()});
+        const size_t end = std::max({endOfWord(), mouth(), cheeks()});
         if (!end) return false;
         plain_.append(t, i, end - i);
         i = end;
@@ -292,6 +304,13 @@ private:
         return false;
     }
 
+    // True for the asterisks in "김*수, 이*영": both are inside words, but not inside the same one.
+    bool hidesLetters(size_t end) const {
+        for (size_t p : {i - 1, i + 1, end - 1, end + 1})
+            if (p < in_.begin || p >= in_.end || t[p] <= 0x7F || !isLetter(t[p])) return false;
+        return std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank);
+    }
+
     bool italic() {
         wchar_t c = t[i];
         if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1]) || multiplies(i)) return false;
@@ -302,16 +321,18 @@ private:
         if (end > last && t[last] == c && !isBlank(t[last - 1])) end = last;
         if (end > last || end == i + 1) return false;
         if (c == L'_' && end < last && isLetter(t[end + 1])) return false;
+        if (c == L'*' && end < last && hidesLetters(end)) return false;
         enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
         return true;
     }
 
     // Thai, Chinese, Japanese and Korean sentences continue after an address without a space. But after "/" or "=",
-    // such characters belong to the address. French puts special spaces before "!" and "?".
+    // such letters belong to the address. French puts special spaces before "!" and "?".
     bool endsAddress(size_t p) const {
         const auto in = [c = t[p]](wchar_t from, wchar_t to) { return c >= from && c <= to; };
         const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || in(0xAC00, 0xD7A3);
-        return (word && isWord(t[p - 1])) || std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】", t[p]);
+        return (word && isWord(t[p - 1])) ||
+               std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】،؛؟۔।»", t[p]);
     }
 
     bool link() {
@@ -326,7 +347,7 @@ private:
         long extraRound = surplus(L')', L'('), extraSquare = surplus(L']', L'[');
         // The last ones are invisible: phones and office programs put them around addresses.
         static const wchar_t* const AFTER =
-            L".,;:!?'…“”„‘’«»‹›)]،؛؟।۔\u061C\u200B\u200E\u200F\u202A\u202B\u202C\u2066\u2067\u2068\u2069\uFEFF";
+            L".,;:!?'…“”„‘’«‹›)]\u061C\u200B\u200E\u200F\u202A\u202B\u202C\u2066\u2067\u2068\u2069\uFEFF";
         for (; std::wcschr(AFTER, t[end - 1]); end--) {
             if (t[end - 1] == L')' && extraRound-- <= 0) break;
             if (t[end - 1] == L']' && extraSquare-- <= 0) break;

@@ -91,12 +91,19 @@ bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit)
 void drawInBox(HWND popup, const std::wstring& text, RECT r, bool hasCaret) {
     DWORD from = DWORD(text.size()), to = from;
     if (hasCaret) SendMessageW(fieldFor(popup, text), EM_GETSEL, WPARAM(&from), LPARAM(&to));
-    auto width = [&text](size_t letters) { return letters ? textSize(F[FONT_SMALL], text.substr(0, letters)) : 0; };
+    const bool leftward = !qv::readsPlainly(text) && qv::signsOf(text)[0].leftward; // it ends at the left
+    auto placeOf = [&](size_t letter) {
+        const int width = letter ? textSize(F[FONT_SMALL], text.substr(0, letter)) : 0;
+        return leftward ? textSize(F[FONT_SMALL], text) - width : width;
+    };
     Clip inside(r);
-    r.left -= std::max<int>(0, width(to) + px(8) - (r.right - r.left)); // the caret stays in view
-    fillRect({r.left + width(from), r.top + px(9), r.left + width(to), r.bottom - px(9)}, soft(C.nav, C.accent, 0.5f));
-    if (!text.empty()) txt(text, r, F[FONT_SMALL], C.text, DT_VCENTER | DT_SINGLELINE);
-    if (hasCaret) searchCaret(r, text.substr(0, to));
+    const auto [left, right] = std::minmax({placeOf(from), placeOf(to)});
+    r.left -= std::max<int>(0, placeOf(to) + px(8) - (r.right - r.left)); // the caret stays in view
+    fillRect({r.left + left, r.top + px(9), r.left + right, r.bottom - px(9)}, soft(C.nav, C.accent, 0.5f));
+    const int gap = leftward ? px(3) : 0; // otherwise the caret would cover the last letter
+    if (!text.empty())
+        txt(text, {r.left + gap, r.top, r.right, r.bottom}, F[FONT_SMALL], C.text, DT_VCENTER | DT_SINGLELINE);
+    if (hasCaret) searchCaret(r, placeOf(to));
 }
 
 // ---- the menu of a field ----

@@ -18,7 +18,8 @@ constexpr int VISIBLE_ROWS = 8;
 struct List {
     int count = 0;
     std::function<DdItem(int i)> item;
-    std::vector<int> visible; // those that contain `typed`
+    std::vector<std::wstring> searched; // the texts of all items as they are searched; empty until the user types
+    std::vector<int> visible;           // those that contain `typed`
     std::optional<std::wstring> typed;
     bool search = false;
     Overlay* popup = nullptr;
@@ -26,10 +27,6 @@ struct List {
 using ListPtr = std::shared_ptr<List>;
 
 int pitch() { return px(36); }
-
-bool contains(const std::wstring& text, const std::wstring& searched) {
-    return qv::searched(text).find(searched) != std::wstring::npos;
-}
 
 const std::vector<int>& visibleItems(List& l) {
     std::wstring typed = l.popup->search;
@@ -40,11 +37,12 @@ const std::vector<int>& visibleItems(List& l) {
     }
     l.typed = typed;
     if (typed.empty()) return l.visible;
-    typed = qv::searched(typed);
-    std::erase_if(l.visible, [&](int i) {
+    for (int i = int(l.searched.size()); i < l.count; i++) {
         const DdItem item = l.item(i);
-        return !contains(item.label, typed) && !contains(item.right, typed);
-    });
+        l.searched.push_back(qv::searched(item.label) + L'\n' + qv::searched(item.right));
+    }
+    typed = qv::searched(typed);
+    std::erase_if(l.visible, [&](int i) { return l.searched[size_t(i)].find(typed) == std::wstring::npos; });
     return l.visible;
 }
 

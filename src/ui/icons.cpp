@@ -85,9 +85,9 @@ void typingDots(int x, int y, COLORREF colour) {
     moveIn({x - px(1), y - px(7), x + px(21), y + px(4)});
 }
 
-void searchCaret(RECT box, const std::wstring& text) {
+void searchCaret(RECT box, int x) {
     constexpr unsigned BLINK_MS = 530; // popups are repainted at this pace
-    int x = box.left + (text.empty() ? 0 : textSize(F[FONT_SMALL], text)) + 1;
+    x += box.left + 1;
     int top = (box.top + box.bottom) / 2 - px(9);
     const RECT caret{x, top, x + std::max(1, px(1.5f)), top + px(18)};
     qv_tellDrawnCaret(caret);

@@ -36,4 +36,4 @@ void icon(Ic id, float x, float y, float size, COLORREF colour);
 Gdiplus::Bitmap* appLogo(); // the product mark, or null if its file is missing; the caller doesn't own it
 
 void typingDots(int x, int y, COLORREF colour);
-void searchCaret(RECT box, const std::wstring& text); // the blinking caret after the text of a popup's search box
+void searchCaret(RECT box, int x); // the blinking caret of a popup's text box, `x` pixels from its left side

@@ -282,6 +282,7 @@ std::wstring initials(const std::wstring& name) {
     int letters = 0;
     for (size_t i = 0; i < name.size() && letters < 2; i++) {
         if (name[i] == L' ' || (i && name[i - 1] != L' ')) continue;
+        if (!qv::readsPlainly(out)) out += L'\u200C'; // keeps the two letters of an Arabic name apart
         out += qv::letterAt(name, i);
         letters++;
     }

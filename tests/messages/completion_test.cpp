@@ -123,6 +123,8 @@ TEST_F(Composer, ANameTypedInFullIsNotReplaced) {
         {":fox", 0, VK_RETURN, "\U0001F98A ", ""},
         {"＠alba", 0, VK_RETURN, "@alba ", ""}, // means nothing with the wide sign
         {"@ąlba", 0, VK_RETURN, "@alba ", ""},
+        {"@mira", 0, VK_RETURN, "", "@mira"}, // only inside a name
+        {"@２２", 0, VK_RETURN, "", "@２２"}, // a time
         {"moss@alba", 0, VK_RETURN, "", "moss@alba"},
         {"メールはmoss@alb", 0, VK_RETURN, "", "メールはmoss@alb"},
     };
@@ -148,19 +150,28 @@ TEST_F(Composer, ANameTypedInFullIsNotReplaced) {
 }
 
 TEST_F(Composer, CompletesNamesOfEveryScriptBeforeOtherText) {
-    for (auto [uid, display] : {std::pair(10, "Иван Петров"), {11, "प्रिया"}, {12, "เพื่อน"}}) {
+    for (auto [uid, display] :
+         {std::pair(10, "Иван Петров"), {11, "प्रिया"}, {12, "เพื่อน"}, {13, "김민수"}, {14, "王小明"}}) {
         g_users[uid].name = "user" + std::to_string(uid);
         g_users[uid].display = display;
         g_members[7][uid] = {};
         personChanged(uid);
     }
-    g_channels[8] = g_channels[5];
-    g_channels[8].name = "Öffentlich";
+    for (auto [cid, name] : {std::pair(8, "Öffentlich"), {9, "雑談"}, {10, "ışık"}, {11, "çağrı"}}) {
+        g_channels[cid] = g_channels[5];
+        g_channels[cid].name = name;
+    }
     for (auto [typed, inserted] : {std::pair("@alb", "@alba "),
                                    {"@alba", "@alba "},
                                    {"@петров", "@user10 "},
-                                   {"@प्", "@user11 "},
+                                   {"@प्रि", "@user11 "},
                                    {"@เพื่", "@user12 "},
+                                   {"@민수", "@user13 "},
+                                   {"@김", "@user13 "},
+                                   {"@明", "@user14 "},
+                                   {"#雑", "#雑談 "},
+                                   {"#ışı", "#ışık "},
+                                   {"#cagri", "#çağrı "},
                                    {"#öff", "#Öffentlich "},
                                    {"#off", "#Öffentlich "},
                                    {"今日は@alb", "今日は@alba "},
@@ -172,7 +183,7 @@ TEST_F(Composer, CompletesNamesOfEveryScriptBeforeOtherText) {
         SendMessageW(control(), EM_SETSEL, 0, 0);
         type(typed);
         frame();
-        key(typed[1] == 'a' ? VK_RETURN : VK_TAB); // Enter inserts, too, instead of posting "@albacan"
+        key(VK_RETURN); // instead of posting "@albacan"
         EXPECT_EQ(text(), std::string(inserted) + "can you look?");
     }
     fset(FIELD_COMPOSER, L"");

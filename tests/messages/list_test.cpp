@@ -690,6 +690,15 @@ TEST_F(List, AWordInSeveralStylesStaysOnOneLine) {
     }
 }
 
+TEST_F(List, IndentedCodeLinesUpInAllScripts) {
+    for (const wchar_t* word : {L"\uAC00", L"\u3042", L"\u0E01"}) {
+        const std::wstring text = std::wstring(L"```\n    a\n    ") + word + L"\n```";
+        const std::vector<RtPiece> pieces = rtLayout(text, 300, false)->pieces;
+        EXPECT_EQ(pieces.back().text, word);
+        EXPECT_NEAR(pieces.back().x, pieces[0].x + pieceCharX(pieces[0], 4), 1) << U(word); // 1: rounded
+    }
+}
+
 TEST_F(List, LongWordsOfAllScriptsWrapBetweenWholeLetters) {
     auto many = [](const std::wstring& part) {
         std::wstring all;

@@ -98,6 +98,12 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m", "ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m"},
         {L"^__^ ^__^ ・_・ ・_・ >_< >_< m(__)m m(__)m", "^__^ ^__^ ・_・ ・_・ >_< >_< m(__)m m(__)m"},
         {L"네*^^*! 또*^^* (*´ω｀*) (*≧▽≦) (*_*)", "네*^^*! 또*^^* (*´ω｀*) (*≧▽≦) (*_*)"},
+        {L"-*- -*- (*ﾟ▽ﾟ*) (*˘︶˘*) o(*￣▽￣*)o (*･ω･) (*･ω･)", "-*- -*- (*ﾟ▽ﾟ*) (*˘︶˘*) o(*￣▽￣*)o (*･ω･) (*･ω･)"},
+        {L"김*수, 이*영", "김*수, 이*영"},
+        {L"김** 님, 이** 님 王**，李**", "김** 님, 이** 님 王**，李**"},
+        {L"*^ this* *“a b”* *❤️❤️* นี่*ใหม่*ครับ",
+         "[i ^ this] [i “a b”] [i ❤️❤️] นี่[i ใหม่]ครับ"},
+        {L"이건 *정말 중요*해요", "이건 [i 정말 중요]해요"},
         {L"これは**重要**です (*重要*) (_note_) *_both_* **_a_**",
          "これは[b 重要]です ([i 重要]) ([i note]) [i both] [bi a]"},
         // Code, escapes
@@ -122,6 +128,8 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
          "看[L https://x.y/a]，好 [L https://x.y/a]很好 [L https://x.y/很好]。好"},
         {L"https://x.y/a؟ https://x.y/a، https://x.y/a입니다 https://x.y/위키 https://x.y/a\u00A0!",
          "[L https://x.y/a]؟ [L https://x.y/a]، [L https://x.y/a]입니다 [L https://x.y/위키] [L https://x.y/a]\u00A0!"},
+        {L"https://x.y/a،وشكراً «https://x.y/a»ו https://x.y/aได้เลย",
+         "[L https://x.y/a]،وشكراً «[L https://x.y/a]»ו [L https://x.y/a]ได้เลย"},
         {L"\u2068https://x.y/a\u2069 https://x.y/a\u200E", "\u2068[L https://x.y/a]\u2069 [L https://x.y/a]\u200E"},
         // Channels and users
         {L"see <#12>.", "see [#=12 #dev]."},
@@ -152,7 +160,7 @@ TEST_F(Texts, HostileTextsTakeLinearTimeAndNoDeepRecursion) {
                            L"*a ", L" *a",   L"_a ",   L"**a ",  L"||a ", L"*a_b",    L"**a__b~~c||d",
                            L"> ",  L"> a\n", L"```\n", L"```a ", L"`a``", L"http://", L"http://)",
                            L"@a ", L":",     L"/i/",   L"*a**",  L"**a*", L"é~~a",    L"^_",
-                           L"(*^"};
+                           L"(*^", L"é*é ",  L"é*é",   L"é**"};
     for (const std::wstring& piece : many) {
         std::wstring text;
         while (text.size() < 100000) text += piece;

@@ -152,6 +152,10 @@ TEST_F(EditControl, UndoRevertsTypingInGroups) {
         EXPECT_EQ(again, back);
     }
     make(0);
+    type(L"vie\u0323\u0302t"); // the Vietnamese keyboard types accents after their letter
+    EXPECT_EQ(text(), L"việt");
+    key(SDLK_z, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"");
     type(L"ab");
     key(SDLK_LEFT);
     type(L"c");
@@ -811,6 +815,12 @@ TEST_F(CodeBox, ColouringIsNotAnEditAndMovesWithItsLetters) {
     editSetRuns(edit, {});
     EXPECT_EQ(colourOf(1), INK);
     EXPECT_EQ(colourOf(4), PAPER);
+}
+
+TEST_F(CodeBox, IndentationIsEquallyWideInAllScripts) {
+    open(L"    a\n    \uAC00\n    \u0E01");
+    EXPECT_EQ(at(10).x, at(4).x);
+    EXPECT_EQ(at(16).x, at(4).x);
 }
 
 TEST_F(CodeBox, RedoWorksUntilSomethingElseIsTyped) {

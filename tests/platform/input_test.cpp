@@ -564,6 +564,16 @@ TEST_F(MethodFields, ComposeWordsFromKeys) {
     expect(field, L"AB C1");
 }
 
+TEST_F(MethodFields, UndoOneWordOfATextWithoutBlanks) {
+    method.wide = true;
+    type("ab c de 1");
+    expect(field, L"ＡＢＣＤＥ1");
+    for (const wchar_t* left : {L"ＡＢＣ", L"ＡＢ", L""}) {
+        SendMessageW(field, EM_UNDO, 0, 0);
+        EXPECT_EQ(written(field), left);
+    }
+}
+
 TEST_F(MethodFields, ShowTheCaretInsideTheWordThatIsCorrected) {
     const auto caretAfter = [this](const char* keys, const std::wstring& text) {
         const int before = method.caretX;

@@ -47,7 +47,9 @@ struct Method::Inside {
         g_dbus_connection_emit_signal(connection, nullptr, CONTEXT, IBUS_INTERFACE_INPUT_CONTEXT, signal, what,
                                       nullptr);
     }
-    GVariant* text(const std::string& utf8) {
+    GVariant* text(const std::string& letters) {
+        std::string utf8;
+        for (char c : letters) outside.wide ? utf8 += {'\xEF', '\xBC', char(c + 0x60)} : utf8 += c;
         gpointer made = g_object_ref_sink(ibus_text_new_from_string(utf8.c_str()));
         GVariant* sent = ibus_serializable_serialize(IBUS_SERIALIZABLE(made));
         g_object_unref(made);
@@ -74,7 +76,7 @@ struct Method::Inside {
         }
         if (word.empty()) return false;
         finish();
-        tell("ForwardKeyEvent", g_variant_new("(uuu)", symbol, code, state));
+        if (!outside.wide) tell("ForwardKeyEvent", g_variant_new("(uuu)", symbol, code, state));
         return true;
     }
     void answer(GDBusMethodInvocation* call) {

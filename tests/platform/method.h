@@ -12,6 +12,7 @@ struct Method {
     std::atomic<bool> hangs = false;
     std::atomic<bool> reads = false;  // a text field uses it
     std::atomic<unsigned> behind = 0; // number of letters of the word that are behind its caret
+    std::atomic<bool> wide = false;   // writes the wide letters of Japanese, and keeps the key that ends a word
     std::atomic<int> caretX = 0;      // as the client has last reported it
 
     struct Inside; // belongs to its thread

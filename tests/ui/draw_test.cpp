@@ -131,7 +131,8 @@ TEST(Text, InitialsAreTheFirstLettersOfTwoWords) {
                  {L"\U0001F1E9\U0001F1EA gaming", L"\U0001F1E9\U0001F1EAG"},
                  {L"\U0001F468\u200D\U0001F469\u200D\U0001F467 x", L"\U0001F468\u200D\U0001F469\u200D\U0001F467X"},
                  {L"e\u0301mile zola", L"E\u0301Z"},
-                 {L"हिन्दी साहित्य", L"हिसा"},
+                 {L"हिन्दी साहित्य", L"हि\u200Cसा"},
+                 {L"نادي البرمجة", L"ن\u200Cا"},
                  {L"क्षमा", L"क्ष"}};
     for (auto& c : cases) EXPECT_EQ(initials(c.name), c.letters);
 }

@@ -57,11 +57,11 @@ static void examine(const std::wstring& path, const std::wstring& name, const st
             refuse(L"Can't attach that file",
                    L"It's gone, or its name contains a backslash or an unreadable character.");
         else if (found->data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY)
-            refuse(L"Can't attach a folder", L"Put " + name + L" in a ZIP file first.");
+            refuse(L"Can't attach a folder", L"Put " + isolated(name) + L" in a ZIP file first.");
         else if (size <= 0) refuse(L"Empty file", name);
         else if (size > most)
             refuse(L"File too large",
-                   name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."));
+                   isolated(name) + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."));
         else seen->size = size;
         seen->changed = changeIn(found->data);
         if (!seen->size || found->picture.empty()) return examined(seen);

@@ -159,7 +159,7 @@ int paintUploadBar(const RECT& box, int top) {
         if (i < g_up.index) sent += size;
     }
     float done = total ? std::min(1.0f, float(sent) / float(total)) : 0;
-    std::wstring label = g_up.index < count ? L"Uploading " + g_up.text.files[g_up.index].name : L"Sending";
+    std::wstring label = g_up.index < count ? L"Uploading " + isolated(g_up.text.files[g_up.index].name) : L"Sending";
     std::wstring numbers = L"  " + std::to_wstring(std::min(g_up.index + 1, count)) + L" of " + std::to_wstring(count) +
                            L"  -  " + std::to_wstring(int(done * 100)) + L"%";
     int x = r.left + px(44), end = r.right - px(56), nw = textSize(F[FONT_LABEL], numbers);

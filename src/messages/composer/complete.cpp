@@ -33,6 +33,11 @@ bool hasOnly(const std::wstring& text, const wchar_t* more) {
     return std::ranges::all_of(text, [=](wchar_t c) { return iswalnum(wint_t(c)) || !wcwidth(c) || wcschr(more, c); });
 }
 
+// A Chinese character or a Korean syllable tells as much as two letters.
+bool isSyllable(wchar_t c) {
+    return (c >= 0x3400 && c < 0xA000) || (c >= 0xAC00 && c < 0xD7A4) || (c >= 0x20000 && c < 0x40000);
+}
+
 std::string searched(const std::wstring& text) { return U(qv::searched(text)); }
 
 AcItem::Fit fitOf(const std::wstring& name, const std::wstring& query) {
@@ -105,8 +110,8 @@ public:
                     : username.starts_with(folded) ? NAME_BEGINS
                     : display.starts_with(folded)  ? DISPLAY_BEGINS
                                                    : CONTAINS;
-        if (enough(score, display) || (among && !among->count(uid))) return; // before the slower look-ups below
-        if (score == CONTAINS && query.size() < 2) return;                   // too many names contain a single letter
+        if (enough(score, display) || (among && !among->count(uid))) return;        // before the slower look-ups below
+        if (score == CONTAINS && query.size() < 2 && !isSyllable(query[0])) return; // too many names contain a letter
         const std::string status = ustatus(uid);
         if (score > DISPLAY_IS && (status == "offline" || status == "invisible")) score += AWAY;
         if (enough(score, display)) return;
@@ -309,12 +314,17 @@ static bool isComplete() {
 
 // Enter normally sends the message. It inserts a row only if that was chosen with the arrow keys, or completes a name
 // that is only partly typed. It doesn't replace a complete name, unless the next word follows without a space.
+// User names are ASCII, so "@" with other letters is no mention yet: then they may also stand inside the name.
 static bool enterInserts() {
     const bool apart = size_t(g_ac.end) == g_ac.typed.size() || !iswalnum(wint_t(g_ac.typed[size_t(g_ac.end)]));
     if (g_ac.picked || (apart && isComplete())) return g_ac.picked;
     const std::wstring typed = word();
-    const auto letters = std::ranges::count_if(typed, [](wchar_t c) { return iswalpha(wint_t(c)); });
-    return letters >= 2 && g_ac.rows[size_t(g_ac.sel)].fit <= AcItem::Begins;
+    const auto isLetter = [](wchar_t c) { return iswalpha(wint_t(qv::asciiOf(c))) != 0; }; // not a digit of any script
+    const auto letters = std::ranges::count_if(typed, isLetter) + std::ranges::count_if(typed, isSyllable);
+    const AcItem& row = g_ac.rows[size_t(g_ac.sel)];
+    const bool meansNothing =
+        row.kind == AcItem::Member && std::ranges::any_of(typed, [&](wchar_t c) { return c > 0x7F && isLetter(c); });
+    return letters >= 2 && (row.fit <= AcItem::Begins || meansNothing);
 }
 
 bool acApply(bool byEnter) {

@@ -44,8 +44,9 @@ void forgetGifSearch() {
 namespace {
 
 // Cuts the query to its maximum length without splitting a character.
-std::string queryOf(const std::wstring& typed) {
+std::string queryOf(std::wstring typed) {
     const size_t MOST = 60;
+    std::ranges::replace(typed, L'\u3000', L' '); // the wide blank of Japanese input methods
     std::string q = trim(U(typed));
     if (q.size() <= MOST) return q;
     size_t end = MOST;

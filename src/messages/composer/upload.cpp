@@ -150,7 +150,7 @@ static void restartFile() {
 static void uploadMisread() {
     PendingFile& f = g_up.text.files[g_up.index];
     if (std::exchange(g_up.misread, true))
-        return uploadFail(L"Couldn't read " + f.name + L". Is another program using it?");
+        return uploadFail(L"Couldn't read " + isolated(f.name) + L". Is another program using it?");
     f.seen = std::make_shared<SeenFile>();
     restartFile();
 }
@@ -276,7 +276,8 @@ void uploadResume() {
     if (!g_up.active) return;
     if (g_up.fid.empty() || (g_up.askingKept && g_net.hungUp)) return restartFile();
     if (!g_up.askingKept && breaksConnections())
-        return uploadFail(L"Sending " + g_up.text.files[g_up.index].name + L" keeps breaking the connection.");
+        return uploadFail(L"Sending " + isolated(g_up.text.files[g_up.index].name) +
+                          L" keeps breaking the connection.");
     if (g_up.partialFiles == UploadJob::DISCARDED) return restartFile();
     g_up.askingKept = true;
     g_up.keptBytes = -1;

@@ -1,5 +1,6 @@
 #include "messages/view/attachments.h"
 
+#include "base/text.h"
 #include "messages/composer/attached.h"
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
@@ -186,8 +187,8 @@ void drawVideo(const Att& att, const RECT& r) {
         g_tipRect = {x, y, x + px(60), y + px(60)};
     }
 
-    txt(att.wname + L"  \u2022  " + fmtSize(att.size), {r.left + px(14), poster.bottom, r.right - px(46), r.bottom},
-        F[FONT_CAPTION], LIGHT);
+    txt(isolated(att.wname) + L"  \u2022  " + fmtSize(att.size),
+        {r.left + px(14), poster.bottom, r.right - px(46), r.bottom}, F[FONT_CAPTION], LIGHT);
     x = r.right - px(36);
     y = r.bottom - px(CAPTION) / 2 - px(14);
     iconButton({x, y, x + px(28), y + px(28)}, Ic::Download, about(att.fid, [att] { saveAttachment(att); }), false,

@@ -73,7 +73,7 @@ void reportMessage(const Msg& msg) {
 void saveRows(std::vector<MenuItem>& rows, const Msg& msg) {
     for (const Att& att : msg.att) {
         std::wstring name = att.wname.size() > 24 ? att.wname.substr(0, 24) + L"..." : att.wname;
-        rows.push_back(MI(L"Save " + name, Ic::Download, [att] { saveAttachment(att); }));
+        rows.push_back(MI(L"Save " + isolated(name), Ic::Download, [att] { saveAttachment(att); }));
     }
 }
 

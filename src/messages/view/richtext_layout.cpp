@@ -132,11 +132,17 @@ private:
             if (start) newLines++;
             if (line.empty()) y += h;
             if (!qv::readsPlainly(line)) signs = qv::signsOf(line, true);
+            // The indentation is a piece of its own: within a piece, it would take the font of a Korean or Thai word.
+            const bool ascii = std::ranges::all_of(line, [](wchar_t c) { return c <= 0x7F; });
+            size_t indentation = ascii ? 0 : std::min(line.find_first_not_of(L" \t"), line.size());
+            if (textSize(font, line.substr(0, indentation)) >= inner) indentation = 0;
             for (size_t at = 0; at < line.size();) {
-                size_t first = out->pieces.size(), end = at + charsThatFit(font, line, at, inner);
+                const size_t first = out->pieces.size(), from = std::max(at, indentation);
+                const size_t end =
+                    from + charsThatFit(font, line, from, inner - textSize(font, line.substr(at, from - at)));
                 for (int x = inset; at < end; x += out->pieces.back().w) {
                     size_t to = at + 1;
-                    while (to < end && !levelChanges(to)) to++;
+                    while (to < end && to != indentation && !levelChanges(to)) to++;
                     RtPiece piece;
                     piece.text = line.substr(at, to - at);
                     piece.x = x;

@@ -127,7 +127,9 @@ static void openSearchPanel() {
 
 void msgSearch(long long cid) {
     g_searchCid = cid;
-    g_searchQ = trim(fstr(FIELD_MESSAGE_SEARCH));
+    std::wstring words = ftext(FIELD_MESSAGE_SEARCH);
+    std::ranges::replace(words, L'\u3000', L' '); // Japanese input methods write a wide blank between words
+    g_searchQ = trim(U(words));
     g_searchLoaded = g_searchQ.empty();
     g_searchMore = false;
     g_searchRes.clear();

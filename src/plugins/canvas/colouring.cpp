@@ -78,7 +78,7 @@ std::vector<PlSpan> plCodeSpans(std::wstring_view text) {
     std::vector<PlSpan> spans;
     bool beginsLine = true;
     for (size_t at = 0; at < text.size();) {
-        if (wcschr(L" \u00A0\r\n", text[at])) {
+        if (wcschr(L" \u00A0\u3000\r\n", text[at])) {
             beginsLine |= text[at++] < L' '; // only the line breaks are below the space
             continue;
         }

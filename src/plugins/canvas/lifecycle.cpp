@@ -113,7 +113,7 @@ void plOpenSaved() {
 void plAskDiscard(std::function<void()> then) {
     if (plCodeEdited()) plCodeChanged(); // the last letters may not have been compiled yet
     if (!plDirty()) return then();
-    std::wstring name = g_ped.name.empty() ? L"This plugin" : W(g_ped.name);
+    std::wstring name = g_ped.name.empty() ? L"This plugin" : isolated(W(g_ped.name));
     confirmBox(L"Save your changes?",
                name + L" has changes you haven't saved. If you close without saving, they're gone.", L"Save and close",
                false, false, [then] {

@@ -47,8 +47,9 @@ struct PlEd {
     // Its document. In code mode: what the last text without errors compiled to.
     std::vector<PlSet> settings; // labels and hints are the texts of FIELD_SETTING_LABEL + i, FIELD_SETTING_HINT + i
     std::set<std::string> keysGiven; // keys of the settings that were added since it was opened, also of deleted ones
-    std::vector<PlNode> handlers;    // events and functions
-    std::vector<PlNode> drafts;      // loose stacks: blocks below no event, which never run
+    std::map<std::string, std::string> namesGiven; // names of variables, by what the user typed in other alphabets
+    std::vector<PlNode> handlers;                  // events and functions
+    std::vector<PlNode> drafts;                    // loose stacks: blocks below no event, which never run
 
     // Saving
     std::string savedJson, savedMeta; // plJson() and plMeta() as last opened or saved; empty if not saved yet

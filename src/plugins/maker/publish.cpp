@@ -16,7 +16,7 @@ void sendPublish(long long pid, bool on) { sendOrToast(Pkt("pl_publish").s("pid"
 void togglePublished() {
     const long long pid = g_ped.pid;
     if (g_ped.published) return sendPublish(pid, false);
-    confirmBox(L"Publish " + W(g_ped.name) + L"?",
+    confirmBox(L"Publish " + isolated(W(g_ped.name)) + L"?",
                L"Anyone who manages a server will be able to find and add it. By publishing you confirm that your "
                L"plugin follows the Plugin rules in the Terms of Service: it does what its name and description say, "
                L"it doesn't spam, scam, harass or mislead anyone, it doesn't try to collect information about people, "
@@ -30,7 +30,7 @@ void togglePublished() {
 }
 
 void askDelete() {
-    confirmBox(L"Delete " + W(g_ped.name) + L"?",
+    confirmBox(L"Delete " + isolated(W(g_ped.name)) + L"?",
                L"It's removed from the plugin library and from your plugins. This can't be undone.", L"Delete", true,
                false, [pid = g_ped.pid, plugin = g_plResets] {
                    closeModal();

@@ -41,7 +41,7 @@ void offerEvents(RECT box) {
 // Returns the label of the text field for the event's input; empty if the event has none.
 std::wstring textLabel(const PlNode& event) {
     const std::string on = gv(event, "on");
-    if (on == "command") return L"Words after /" + W(gv(event, "name")) + L"  ({args})";
+    if (on == "command") return L"Words after /" + isolated(W(gv(event, "name"))) + L"  ({args})";
     if (on == "function") return L"Words for {args}";
     if (on == "message") return L"The message";
     return on == "reaction" && gv(event, "emoji").empty() ? L"The emoji" : L"";

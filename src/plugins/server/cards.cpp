@@ -62,7 +62,7 @@ Ability roleAbility(bool gives, const std::string& key, const std::vector<PlSet>
                                                                     : L"Take away roles from the list you pick for “")
                                                            : (gives ? L"Give people the role you pick for “"
                                                                     : L"Take away the role you pick for “");
-    return {Ic::Tag, opening + W(known ? set->label : key) + L"”"};
+    return {Ic::Tag, opening + isolated(W(known ? set->label : key)) + L"”"};
 }
 
 std::vector<Ability> abilitiesOf(const std::string& caps, const std::vector<PlSet>& settings) {
@@ -74,7 +74,7 @@ std::vector<Ability> abilitiesOf(const std::string& caps, const std::vector<PlSe
         if (auto plain = PLAIN_ABILITIES.find(token); plain != PLAIN_ABILITIES.end()) all.push_back(plain->second);
         else if (token.starts_with("role+:")) all.push_back(roleAbility(true, argument, settings));
         else if (token.starts_with("role-:")) all.push_back(roleAbility(false, argument, settings));
-        else if (token.starts_with("cmd:")) commands += (commandCount++ ? L", /" : L" /") + W(argument);
+        else if (token.starts_with("cmd:")) commands += (commandCount++ ? L", /" : L" /") + isolated(W(argument));
     }
     if (commandCount)
         all.insert(all.begin(),

@@ -46,7 +46,7 @@ std::wstring plValueName(long long gid, const PlSet& setting, const std::string&
     }
     if (setting.type == "channel") {
         const Channel& channel = channelOf(toI(value));
-        return channel.gid == gid ? L"#" + W(channel.name) : L"(a deleted channel)";
+        return channel.gid == gid ? L"#" + isolated(W(channel.name)) : L"(a deleted channel)";
     }
     return W(value);
 }
@@ -174,7 +174,7 @@ static void openChoices(const std::string& key, bool channels, RECT anchor) {
     add(L"Not set", "");
     if (channels) {
         for (long long id : orderedChannels(g_plv.gid))
-            if (channelOf(id).kind == CH_TEXT) add(L"#" + W(channelOf(id).name), std::to_string(id));
+            if (channelOf(id).kind == CH_TEXT) add(L"#" + isolated(W(channelOf(id).name)), std::to_string(id));
     } else {
         for (long long id : pickableRoles()) add(W(roleOf(id).name), std::to_string(id), fromRgb(roleOf(id).color));
     }

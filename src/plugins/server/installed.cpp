@@ -144,8 +144,8 @@ static std::wstring settingsSummary(const std::vector<PlSet>& settings, const st
     std::map<std::string, std::string> values = plValsFrom(valuesJson);
     std::wstring summary;
     for (const PlSet& set : settings)
-        summary +=
-            (summary.empty() ? L"" : L"   •   ") + W(set.label) + L": " + plValueName(g_plv.gid, set, values[set.key]);
+        summary += (summary.empty() ? L"" : L"   •   ") +
+                   isolated(W(set.label) + L": " + plValueName(g_plv.gid, set, values[set.key]));
     return summary;
 }
 

@@ -139,7 +139,7 @@ void askDelete(long long cid) {
 
 void navigation(RECT r, int width, const Channel& c) {
     bool category = c.kind == CH_CATEGORY;
-    std::wstring name = (category || c.kind == CH_VOICE ? L"" : L"#") + W(c.name);
+    std::wstring name = (category || c.kind == CH_VOICE ? L"" : L"#") + isolated(W(c.name));
     settingsNav(r, width, {{L"Overview", Ic::Info}, {L"Permissions", Ic::Lock}}, g_mo.tab, selectTab, name.c_str(),
                 L"Settings", 18 * g_dpi);
     strokeR(r, 18 * g_dpi, C.border); // the list of tabs has covered a part of the outline

@@ -54,9 +54,9 @@ COLORREF colourOf(Tone tone) {
 
 std::wstring sentence(const Rec& entry, const Verb& verb) {
     std::string action = rg(entry, "action"), target = rg(entry, "tname");
-    std::wstring text = W(rg(entry, "aname")) + L" " + (verb.text ? verb.text : W(action));
+    std::wstring text = isolated(W(rg(entry, "aname"))) + L" " + (verb.text ? verb.text : W(action));
     if (verb.complete || target.empty()) return text;
-    return text + (action.starts_with("channel") ? L" #" : L" ") + W(target);
+    return text + (action.starts_with("channel") ? L" #" : L" ") + isolated(W(target));
 }
 
 void undo(long long gid, long long id) { sendOrToast(Pkt("audit_revert").s("gid", gid).s("id", id)); }

@@ -35,8 +35,8 @@ std::wstring details(const Rec& ban) {
     long long made = toI(rg(ban, "ts")), ends = toI(rg(ban, "exp")), now = serviceNow();
     std::wstring text = handleOf(toI(rg(ban, "uid")));
     if (!text.empty()) text += L"  \u2022  ";
-    text += rg(ban, "reason").empty() ? L"No reason given" : W(rg(ban, "reason"));
-    if (!rg(ban, "by").empty()) text += L", by " + W(rg(ban, "by"));
+    text += rg(ban, "reason").empty() ? L"No reason given" : isolated(W(rg(ban, "reason")));
+    if (!rg(ban, "by").empty()) text += L", by " + isolated(W(rg(ban, "by")));
     if (made) text += L", " + fmtDate(made);
     return text + (ends > now ? L", ends " + fmtLeft(ends - now) : ends > 0 ? L", ended" : L", forever");
 }

@@ -110,7 +110,7 @@ void greetingRows(PageColumn& col, long long gid, const Greeting& greeting) {
     pageHeading(col, L"Announcement channel");
     long long cid = g_mo.*greeting.cid;
     RECT box{col.x, col.y, col.x + std::min(col.w, px(340)), col.y + px(40)};
-    selectBox(box, g_channels.count(cid) ? L"# " + W(channelOf(cid).name) : L"Choose a channel",
+    selectBox(box, g_channels.count(cid) ? L"# " + isolated(W(channelOf(cid).name)) : L"Choose a channel",
               [=, chosen = greeting.cid](const RECT& r) { chooseChannel(gid, chosen, r); });
     col.y += px(54);
     pageHeading(col, L"Message");

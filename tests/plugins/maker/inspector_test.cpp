@@ -481,8 +481,54 @@ TEST_F(MakerInspector, VariableNamesAreCorrectedToValidOnes) {
     EXPECT_EQ(code(), "chance_ = 1");
     fill(name, "Größe 2");
     key(VK_ESCAPE);
-    EXPECT_EQ(code(), "Gr__e_2 = 1");
+    EXPECT_EQ(code(), "Gro_e_2 = 1");
     fill(name, "my score");
     key('S', CTRL);
     EXPECT_EQ(code(), "my_score = 1");
+}
+
+TEST_F(MakerInspector, NamesInOtherAlphabetsStayApart) {
+    edit("x = 1\nx = 2\nx = 3\nvalue2 = 4");
+    auto called = [&](int index, const std::string& typed) {
+        select({0, 0, index});
+        fill(boxUnder("Variable name"), typed);
+        key(VK_ESCAPE);
+        return gv(block(), "name");
+    };
+    EXPECT_EQ(called(0, "합계"), "value");
+    EXPECT_EQ(called(1, "점수"), "value3") << "another variable has the name value2";
+    EXPECT_EQ(called(2, "합계"), "value") << "the same variable as before";
+    EXPECT_EQ(called(0, "HP残り"), "HP__");
+    EXPECT_EQ(called(1, "HP最大"), "HP__2");
+    EXPECT_EQ(called(2, "ｓｃｏｒｅ　１"), "score_1") << "wide letters";
+}
+
+TEST_F(MakerInspector, DigitsAndCommasOfOtherAlphabetsCount) {
+    edit("repeat 2 {\n}\nx = 1\nreply 1\nl = list(1)\nx = pick(1)");
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"Times (1-100)", "１２", "repeat 12 {\n}"},
+        {"Value", "۱۲", "x = 12"},
+        {"Message", "१२", "reply \"१२\""},
+        {"Items (with commas; empty: an empty list)", "أحمر، أزرق", "l = list(\"أحمر, أزرق\")"},
+        {"List (with commas, or | between them)", "大吉、凶", "x = pick(\"大吉,凶\")"}};
+    for (int index = 0; auto& [label, typed, expected] : cases) {
+        select({0, 0, index++});
+        fill(boxUnder(label), typed);
+        key(VK_ESCAPE);
+        EXPECT_EQ(code(), expected);
+    }
+}
+
+TEST_F(MakerInspector, WhatACommandIsCalledIsAlsoValidCode) {
+    open("on command x {\n}\nfunction f {\n}\nfunction helper {\n}");
+    const std::tuple<int, const char*, const char*, const char*> cases[] = {
+        {0, "Command name", "점수", "점수"},     {0, "Command name", "8　ゲーム", "8-ゲーム"},
+        {0, "Command name", "/Hello!", "hello"}, {0, "Command name", "?", "hello"},
+        {1, "Function name", "도움", "helper2"}, {1, "Function name", "my fn", "my_fn"}};
+    for (auto& [event, label, typed, name] : cases) {
+        select({event});
+        fill(boxUnder(label), typed);
+        key(VK_ESCAPE);
+        EXPECT_EQ(gv(block(), "name"), name) << typed;
+    }
 }

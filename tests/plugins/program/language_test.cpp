@@ -57,6 +57,7 @@ TEST(PluginLanguage, StatementsAreCompiledAndPrinted) {
         {"reply “a\\tb\\n\\q\"", "'reply','text':'a\\u0009b\\nq'", "reply \"a\tb\\nq\""},
         {"reply yes", "'reply','text':'1'", "reply 1"},
         {"\u00A0 reply\u00A0\"a\u00A0b\"", "'reply','text':'a\u00A0b'", "reply \"a\u00A0b\""}, // pasted from a web page
+        {"\u3000reply\u3000\"a\u3000b\"", "'reply','text':'a\u3000b'", "reply \"a\u3000b\""},  // typed in Japanese
         {"react \"1\"", "'react','emoji':'1'"},
         {"delete", "'delete'"},
         {"role toggle mod", "'role','op':'toggle','role':{'set':'mod'}"},
@@ -263,8 +264,8 @@ on join {
     EXPECT_EQ(lost, (std::vector{1, 2, 14}));
 }
 
-TEST(PluginLanguage, ACommandMayBeginWithADigit) {
-    for (std::string name : {"8ball", "24", "2-7up", "say-2nd-_x"}) {
+TEST(PluginLanguage, ACommandMayHaveDigitsAndLettersOfEveryAlphabet) {
+    for (std::string name : {"8ball", "24", "2-7up", "say-2nd-_x", "점수", "8ゲーム-2", "top-שלום", "नमस्ते", "🎲"}) {
         const std::string text = "on command " + name + " \"Text\" {\n}\n";
         EXPECT_EQ(Document::compiled(text).text(), text);
     }

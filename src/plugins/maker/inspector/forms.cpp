@@ -30,7 +30,7 @@ void addArguments(PlForm& form, Block b, const Arguments& table, std::vector<con
 
 PlForm onCommand(Block b) {
     return {plBoxRow(b, L"Command name", "name"),
-            plHintRow(L"People type /" + W(gv(b, "name")) +
+            plHintRow(L"People type /" + isolated(W(gv(b, "name"))) +
                       L". Lowercase letters, numbers, - and _. Words after it are {args}, {arg1}, {arg2}..."),
             plBoxRow(b, L"Description (shown in the / list)", "desc")};
 }

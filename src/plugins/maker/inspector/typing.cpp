@@ -5,11 +5,13 @@
 
 #include "base/text.h"
 #include "modals/stack.h"
+#include "platform/reading.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/box.h"
 #include "plugins/maker/inspector/rows.h"
 #include "plugins/plugins.h"
+#include "plugins/program/editor/blocks.h"
 #include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/operands.h"
@@ -25,8 +27,17 @@ bool plListAnswers(const PlNode& block) {
     return block.kind == "list" && OPS.contains(gv(block, "op"));
 }
 
+// Leaves out the signs that can't be in a command's name in code mode, such as "/" and "!".
+static std::string withoutSigns(std::string command) {
+    std::erase_if(command, [](char c) { return c > 0 && c != ' ' && c != '-' && c != '_' && !isalnum(c); });
+    return command;
+}
+
+// True if the user types a name there that may have to be replaced when it is complete.
 static bool holdsName(const PlNode& block, const char* key) {
-    return gv(block, "on") == "function" ? key == std::string_view("name") : plNamesVariable(block, key);
+    if (block.kind != "on") return plNamesVariable(block, key);
+    const std::string name = gv(block, "name");
+    return key == std::string_view("name") && (gv(block, "on") == "function" || withoutSigns(name) != name);
 }
 
 // Takes over what the user has typed into the block's boxes, and updates boxes whose value something else has changed.
@@ -56,17 +67,55 @@ static std::optional<PlRange> numberRangeIn(const PlNode& block, int slot) {
     return {};
 }
 
+static void replaceAll(std::string& text, std::initializer_list<std::string_view> signs, const char* by) {
+    for (std::string_view sign : signs)
+        for (size_t at; (at = text.find(sign)) != text.npos;) text.replace(at, sign.size(), by);
+}
+
 static std::string commandWord(std::string name) {
-    std::ranges::replace(name, ' ', '-');
+    replaceAll(name, {" ", "\u00A0", "\u3000"}, "-"); // the last one is typed by Japanese input methods
     return lowerAscii(std::move(name));
 }
 
 static bool isUnfocused(int slot) { return GetFocus() != g_f[slot].hwnd; }
 
+// Japanese, Persian and Hindi people type digits of their own, which would count as 0.
+static std::string withPlainDigits(const std::string& number) {
+    std::wstring text = W(number);
+    std::ranges::transform(text, text.begin(), qv::asciiOf);
+    return U(text);
+}
+
+static void correctDigits(PlNode& block) {
+    static const std::set<std::string> CALCULATE{"var", "math", "add", "for"};
+    if (!CALCULATE.contains(block.kind)) return;
+    for (const PlFld& field : plFields(block)) {
+        const auto operand = block.args.find(field.key);
+        if (operand == block.args.end() || !isUnfocused(field.fieldNo)) continue;
+        if (std::string number = withPlainDigits(operand->second); plIsNum(number)) operand->second = std::move(number);
+    }
+}
+
+// The service divides a list only at its own commas: "大吉、凶" would be one item.
+static void correctCommas(PlNode& block) {
+    constexpr int ITEMS = FIELD_OPERAND + 1;
+    const std::string op = gv(block, "op"), items = gv(block, "a");
+    const bool makesList = (block.kind == "list" && op == "new") || (block.kind == "text" && op == "pick");
+    if (makesList && isUnfocused(ITEMS) && !items.empty() && items.find_first_of(",|") == items.npos)
+        replaceAll(block.args["a"], {"、", "，", "،"}, ",");
+}
+
 static void correctNumber(PlNode& block, int slot) {
     const std::optional<PlRange> range = numberRangeIn(block, slot);
     std::string* count = range && isUnfocused(slot) ? plOperandIn(block, slot) : nullptr;
-    if (count) *count = plCountText(*count, *range);
+    if (count) *count = plCountText(withPlainDigits(*count), *range);
+}
+
+static std::string allowedName(const PlNode& block, const std::string& typed) {
+    if (block.kind != "on") return plNameForVariable(typed);
+    const std::string on = gv(block, "on");
+    const std::string name = on == "command" ? withoutSigns(typed) : plNearestIdent(typed);
+    return name.empty() && !typed.empty() ? plFreeName(on, on == "command" ? "hello" : "helper") : name;
 }
 
 // Replaces a typed name that would be an error in code mode. Older names stay, because other blocks use them.
@@ -74,10 +123,10 @@ static void correctName(PlNode& block) {
     if (g_ped.nameTyped < 0 || !isUnfocused(g_ped.nameTyped)) return;
     std::string* name = plOperandIn(block, std::exchange(g_ped.nameTyped, -1));
     if (!name) return;
-    std::string allowed = plNearestIdent(*name);
+    std::string allowed = allowedName(block, *name);
     if (allowed == *name) return;
-    toast(L"Renamed", L"'" + W(*name) + L"' can't be a name in plugins. It's called " + W(allowed) + L" now.", AMBER,
-          Ic::Info, 5000);
+    toast(L"Renamed", L"'" + isolated(W(*name)) + L"' can't be a name in plugins. It's called " + W(allowed) + L" now.",
+          AMBER, Ic::Info, 5000);
     *name = std::move(allowed);
 }
 
@@ -92,6 +141,8 @@ static PlNode corrected(const PlNode& block) {
     // "name" chooses a role from a role list.
     if (block.kind == "role" && !gv(block, "name").empty() && !plSetIsList(gv(block, "role"))) args.erase("name");
     if (plListAnswers(block) && gv(block, "into").empty() && isUnfocused(INTO)) args["into"] = "x";
+    correctDigits(now);
+    correctCommas(now);
     correctNumber(now, FIELD_OPERAND);
     for (int row = 0; row < PL_COND_ROWS; row++) correctNumber(now, plCondSlotA(row));
     return now;

@@ -81,7 +81,7 @@ void plSendHeldSave() {
     const int version = newest ? int(toI(rg(*newest, "latest"))) : 0;
     if (version <= g_ped.version) return send(std::move(*held));
     confirmBox(L"Replace the newer version?",
-               L"Version " + std::to_wstring(version) + L" of " + W(g_ped.name) +
+               L"Version " + std::to_wstring(version) + L" of " + isolated(W(g_ped.name)) +
                    L" was saved on another device after you opened it here. If you save yours, servers get it instead.",
                L"Replace it", true, false,
                [plugin = g_plResets, version, save = *held, after = std::exchange(g_plAfterSave, nullptr)] {

@@ -48,6 +48,8 @@ struct Renaming {
 void plRenameVar(const std::string& from, const std::string& to) {
     if (from == to) return;
     const Renaming renaming{from, to};
+    for (auto& [typed, given] : g_ped.namesGiven)
+        if (given == from) given = to;
     for (auto* entries : {&g_ped.handlers, &g_ped.drafts})
         for (PlNode& entry : *entries) renaming.inBlocks(entry.body);
     plLoadFields();
@@ -72,6 +74,22 @@ void create(const std::string& name, bool list) {
 }
 
 } // namespace
+
+std::string plNameForVariable(const std::string& typed) {
+    const std::string nearest = plNearestIdent(typed);
+    if (std::ranges::all_of(typed, [](char c) { return (unsigned char)c < 0x80; })) return nearest;
+    if (auto given = g_ped.namesGiven.find(typed); given != g_ped.namesGiven.end() && isTaken(given->second))
+        return given->second;
+    const bool readable = !nearest.empty();
+    auto givenToAnother = [&](const std::string& name) {
+        return std::ranges::any_of(g_ped.namesGiven, [&](auto& one) { return one.second == name; });
+    };
+    const std::string stem = readable ? nearest : "value";
+    std::string name = stem;
+    for (int n = 2; isTaken(name) && (!readable || givenToAnother(name)); n++)
+        name = stem.substr(0, 21) + std::to_string(n); // 24 letters at most
+    return g_ped.namesGiven[typed] = name;
+}
 
 void plVarCommit() {
     const std::string name = trim(fstr(FIELD_VARIABLE_NAME));

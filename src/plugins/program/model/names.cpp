@@ -1,6 +1,7 @@
 #include "plugins/program/model/names.h"
 
 #include "base/text.h"
+#include "platform/reading.h"
 
 using Names = std::vector<std::string>;
 
@@ -27,7 +28,8 @@ static constexpr struct {
               {"math", "name", nullptr}, {"text", "name", nullptr}};
 
 static bool isDigit(char c) { return c >= '0' && c <= '9'; }
-static bool isAllowed(char c) { return isDigit(c) || c == '_' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+static bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+static bool isAllowed(char c) { return isDigit(c) || c == '_' || isLetter(c); }
 
 bool plIdentOk(const std::string& name) {
     return !name.empty() && name.size() <= LONGEST_NAME && !isDigit(name[0]) && std::ranges::all_of(name, isAllowed);
@@ -35,9 +37,13 @@ bool plIdentOk(const std::string& name) {
 
 std::string plNearestIdent(const std::string& text) {
     std::string name;
-    for (char c : trim(text))
-        if (isAllowed(c)) name += c;
-        else if ((c & 0xC0) != 0x80) name += '_'; // one _ for each letter, however many bytes it has
+    bool foreign = false;
+    for (const wchar_t c : W(trim(text))) {
+        const std::string letters = c < 0x80 ? std::string(1, char(c)) : U(qv::searched({c})); // "o" for "ö"
+        name += std::ranges::all_of(letters, isAllowed) ? letters : "_";
+        foreign |= c >= 0x80;
+    }
+    if (foreign && std::ranges::none_of(name, isLetter)) return "";
     if (plIsBuiltin(name) || plIsKeyword(name)) name += '_';
     if (!name.empty() && isDigit(name[0])) name.insert(0, 1, '_');
     return name.substr(0, LONGEST_NAME);

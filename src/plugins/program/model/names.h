@@ -15,6 +15,7 @@ bool plIdentOk(const std::string& name); // 1 to 24 ASCII letters, digits and _,
 bool plIsBuiltin(const std::string& word); // one of PL_BUILTINS
 bool plIsKeyword(const std::string& word); // of the language, such as "if"
 // Turns what the user has typed as a name into an allowed one: "my_score" for "my score", "chance_" for "chance".
+// Letters of other alphabets become "_". If the text has no others, the result is empty.
 std::string plNearestIdent(const std::string& text);
 
 // Convert a built-in word to its fill-in and back: "user" and "{user}", "serverid" and "{server.id}". Otherwise empty.

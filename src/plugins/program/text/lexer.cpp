@@ -20,6 +20,28 @@ static size_t wordLength(std::string_view text) {
     return length;
 }
 
+// Returns the length of the blank at the beginning of the text, or 0. Web pages contain non-breaking spaces, and
+// Japanese input methods type wide ones.
+static size_t blankLength(std::string_view text) {
+    if (text.starts_with("\u00A0")) return 2;
+    return text.starts_with("\u3000") ? 3 : text.starts_with(' ') || text.starts_with('\t') || text.starts_with('\r');
+}
+
+// Returns the length of a command's name that has letters of other alphabets, or 0 for any other text.
+static size_t foreignNameLength(std::string_view text) {
+    size_t length = 0;
+    bool foreign = false;
+    for (; length < text.size(); length++) {
+        const std::string_view rest = text.substr(length);
+        const bool ascii = (unsigned char)rest[0] < 0x80;
+        if (ascii ? !isLetter(rest[0]) && !isDigit(rest[0]) && rest[0] != '-'
+                  : blankLength(rest) || plQuoteLength(rest))
+            break;
+        foreign |= !ascii;
+    }
+    return foreign ? length : 0;
+}
+
 static size_t operatorLength(std::string_view text) {
     static constexpr std::string_view PAIRS[] = {"==", "!=", ">=", "<=", "+=", "-=", "*=", "/=", "&&", "||"};
     static constexpr std::string_view SINGLES = "{}(),=<>+-*/%.!";
@@ -96,6 +118,15 @@ struct Lexer {
         add(std::move(token));
     }
 
+    // Only people use a command's name, so it may have any letters. All other names are ASCII.
+    bool atCommandName() const {
+        const size_t count = out.toks.size();
+        auto is = [&](size_t back, std::string_view word) {
+            return out.toks[count - back].kind == PlTok::Word && out.toks[count - back].text == word;
+        };
+        return count >= 2 && is(2, "on") && is(1, "command");
+    }
+
     bool plain(PlTok::Kind kind, size_t length) {
         if (length) add({kind, std::string(take(length)), line});
         return length;
@@ -103,13 +134,13 @@ struct Lexer {
 
     void step() {
         char next = rest[0];
-        if (next == ' ' || next == '\t' || next == '\r') takeByte();
-        else if (rest.starts_with("\u00A0")) take(2); // a non-breaking space, copied from a web page
+        if (const size_t blank = blankLength(rest)) take(blank);
         else if (next == '\n') takeByte(), lineStart = out.toks.size();
         else if (next == '#') comment(1);
         else if (rest.starts_with("//")) comment(2);
         else if (plQuoteLength(rest)) string();
-        else if (!plain(PlTok::Word, wordLength(rest)) && !plain(PlTok::Number, plNumberLength(rest)) &&
+        else if (!plain(PlTok::Word, atCommandName() ? foreignNameLength(rest) : 0) &&
+                 !plain(PlTok::Word, wordLength(rest)) && !plain(PlTok::Number, plNumberLength(rest)) &&
                  !plain(PlTok::Operator, operatorLength(rest)))
             fail(unexpectedMessage(next), line);
     }
