@@ -5,7 +5,7 @@
 #include "messages/composer/complete.h"
 #include "modals/stack.h"
 #include "platform/internal.h"
-#include "servers/navigation.h"
+#include "messages/navigation.h"
 #include "settings/settings.h"
 #include "store/people.h"
 #include "store/records.h"
