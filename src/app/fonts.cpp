@@ -1,10 +1,9 @@
 // Fonts and brushes of the window.
 #include "app/shell.h"
-#include "base/exitorder.h"
 #include "ui/text.h"
 #include "ui/window.h"
 
-[[gnu::init_priority(WINDOWS)]] std::map<COLORREF, std::unique_ptr<QvGdi>> g_brushes;
+std::map<COLORREF, std::unique_ptr<QvGdi>> g_brushes;
 
 void makeFonts() {
     const std::wstring mono = L"Consolas", emoji = L"Segoe UI Emoji";

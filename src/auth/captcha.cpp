@@ -1,10 +1,9 @@
 #include "auth/captcha.h"
 
-#include "base/exitorder.h"
 #include "net/session.h"
 #include "ui/ui.h"
 
-[[gnu::init_priority(FORMS)]] CaptchaPic g_cap;
+CaptchaPic g_cap;
 
 void requestCaptcha() {
     if (g_net.state != NET_UP) return;

@@ -1,6 +1,5 @@
 #include "modals/stack.h"
 
-#include "base/exitorder.h"
 #include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/backdrop.h"
@@ -11,9 +10,8 @@
 #include "ui/press.h"
 #include "ui/ui.h"
 
-[[gnu::init_priority(DIALOGS)]] ModalState g_mo;
-[[gnu::init_priority(DIALOGS)]] std::vector<ModalState> g_moStack;
-
+ModalState g_mo;
+std::vector<ModalState> g_moStack;
 int g_settingsTab = 0;
 
 namespace {

@@ -8,13 +8,12 @@
 
 #include <random>
 
-#include "base/exitorder.h"
 #include "base/mainwindow.h"
 #include "net/line.h"
 #include "net/trip.h"
 #include "platform/platform.h"
 
-[[gnu::init_priority(CONNECTION)]] Net g_net;
+Net g_net;
 
 static const size_t MAX_FRAME = 16 << 20;
 static const size_t MAX_VOICE = 10;         // packets: a slow connection drops old voice instead of delaying new voice

@@ -1,11 +1,9 @@
 #include "store/caches.h"
 
-#include "base/exitorder.h"
 #include "net/session.h"
 
-[[gnu::init_priority(PICTURES)]] std::map<std::string, Dl> g_dl;
-[[gnu::init_priority(PICTURE_CACHES)]] std::map<std::string, GifImg> g_gifs;
-
+std::map<std::string, Dl> g_dl;
+std::map<std::string, GifImg> g_gifs;
 std::map<long long, Profile> g_profiles;
 std::map<std::string, InvInfo> g_invites;
 std::vector<GifItem> g_gifResults;

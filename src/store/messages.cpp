@@ -1,13 +1,12 @@
 #include "store/messages.h"
 
 #include "base/base64.h"
-#include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/pictures.h"
 #include "store/markup.h"
 #include "store/plain.h"
 
-[[gnu::init_priority(HISTORY)]] std::map<long long, ChanState> g_chan;
+std::map<long long, ChanState> g_chan;
 
 static bool flag(const Rec& rec, const char* key) { return rg(rec, key) == "1"; }
 

@@ -2,13 +2,12 @@
 #include <chrono>
 #include <set>
 
-#include "base/exitorder.h"
 #include "net/session.h"
 #include "store/caches.h"
 #include "store/pace.h"
 #include "store/records.h"
 
-[[gnu::init_priority(UPLOADS)]] std::vector<SmallUpload> g_small;
+std::vector<SmallUpload> g_small;
 
 // Milliseconds since the epoch, but never the same number twice, because answers identify an upload by it.
 static std::string newKey() {

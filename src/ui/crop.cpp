@@ -1,6 +1,5 @@
 #include "ui/crop.h"
 
-#include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/pictures.h"
 #include "store/records.h"
@@ -14,7 +13,7 @@
 #include "ui/toasts.h"
 #include "ui/widgets.h"
 
-[[gnu::init_priority(PICTURES)]] CropState g_crop;
+CropState g_crop;
 
 using Gdiplus::RectF;
 

@@ -1,10 +1,8 @@
 #include "ui/draw.h"
 
-#include "base/exitorder.h"
 #include "ui/window.h"
 
-[[gnu::init_priority(PICTURE_CACHES)]] std::map<Gdiplus::Bitmap*, AnimInfo> g_anim;
-
+std::map<Gdiplus::Bitmap*, AnimInfo> g_anim;
 HDC g_dc = nullptr;
 Gdiplus::Graphics* g_g = nullptr;
 

@@ -1,11 +1,9 @@
 // What counts as an emoji, and the picture for each: from the pack beside the program, else from the system's font.
-#include "base/exitorder.h"
 #include "ui/draw.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 
-[[gnu::init_priority(PICTURE_CACHES)]] std::map<std::pair<std::wstring, int>, std::unique_ptr<Gdiplus::Bitmap>>
-    g_emojiCache;
+std::map<std::pair<std::wstring, int>, std::unique_ptr<Gdiplus::Bitmap>> g_emojiCache;
 
 // ---- sequences ----
 

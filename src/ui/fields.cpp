@@ -1,6 +1,5 @@
 #include "ui/fields.h"
 
-#include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/clipboard.h"
 #include "platform/reading.h"
@@ -15,8 +14,7 @@
 #include "ui/widgets.h"
 #include "ui/writing.h"
 
-[[gnu::init_priority(WINDOWS)]] EditSlot g_f[FIELD_COUNT];
-
+EditSlot g_f[FIELD_COUNT];
 int g_focusField = -1, g_lastField = -1;
 unsigned g_lettersTyped = 0, g_wroteAt = 0;
 double g_lastInputAt = 0;

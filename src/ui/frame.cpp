@@ -1,15 +1,13 @@
 #include "ui/frame.h"
 
-#include "base/exitorder.h"
 #include "ui/anim.h"
 #include "ui/moving.h"
 #include "ui/press.h"
 #include "ui/witness.h"
 
-[[gnu::init_priority(WINDOWS)]] UiCtx g_mainCtx;
+UiCtx g_mainCtx;
 UiCtx* g_ctx = &g_mainCtx;
-[[gnu::init_priority(CALLBACKS)]] std::vector<std::function<void()>> g_late;
-
+std::vector<std::function<void()>> g_late;
 float g_frameDt = 16;
 unsigned g_paintAt = 1;
 bool g_hoverBlocked = false;

@@ -1,7 +1,6 @@
 // Opens and closes popups, and passes keys on to them. Their painting and their mouse are in overlay_window.cpp.
 #include "ui/overlay.h"
 
-#include "base/exitorder.h"
 #include "base/text.h"
 #include "ui/anim.h"
 #include "ui/fields.h"
@@ -10,10 +9,9 @@
 #include "ui/toasts.h"
 #include "ui/writing.h"
 
-[[gnu::init_priority(POPUPS)]] std::vector<Overlay*> g_overlays;
+std::vector<Overlay*> g_overlays;
 std::mutex g_ovFrM;
-[[gnu::init_priority(POPUPS)]] std::vector<HWND> g_ovFr;
-
+std::vector<HWND> g_ovFr;
 RECT g_pendingAnchor, g_closedAnchor;
 unsigned g_closedAt = 0;
 bool g_overlayDesktop = false;

@@ -1,6 +1,5 @@
 #include "ui/settings_kit.h"
 
-#include "base/exitorder.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
@@ -11,8 +10,7 @@
 #include "ui/theme.h"
 #include "ui/widgets.h"
 
-[[gnu::init_priority(DRAFTS)]] std::map<std::string, Draft> g_drafts;
-
+std::map<std::string, Draft> g_drafts;
 unsigned g_unsavedBlink = 0;
 bool g_settingsMsgBad = false;
 std::wstring g_settingsMsg;

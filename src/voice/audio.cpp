@@ -1,15 +1,14 @@
 // Common parts of recording (capture.cpp) and playback (playback.cpp).
 #include "voice/audio.h"
 
-#include "base/exitorder.h"
 #include "base/text.h"
 #include "platform/platform.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "voice/sound/mixer.h"
 
-[[gnu::init_priority(SOUND)]] Audio g_audio;
-
+Audio g_audio;
+UdpVoice g_udpv; // below g_audio, because it is destroyed first, and its thread uses that
 std::atomic<uint32_t> g_micFailAt = 0;
 
 Audio::Audio() : mixer(std::make_unique<sound::Mixer>()) {}

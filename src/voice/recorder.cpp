@@ -1,6 +1,5 @@
 #include "voice/recorder.h"
 
-#include "base/exitorder.h"
 #include "base/sleep.h"
 #include "store/prefs.h"
 #include "voice/devices.h"
@@ -8,7 +7,7 @@
 #include "voice/sound/codec.h"
 #include "voice/sound/gate.h"
 
-[[gnu::init_priority(RECORDER)]] VoiceRec g_vrec;
+VoiceRec g_vrec;
 
 using sound::FRAME;
 static const size_t LEVELS = 160; // frames of 20 ms

@@ -1,5 +1,4 @@
 // The client's side of a screen share: starts the worker process, forwards its frames, and tells it the bandwidth.
-#include "base/exitorder.h"
 #include "base/sleep.h"
 #include "net/session.h"
 #include "net/trip.h"
@@ -11,7 +10,7 @@
 #include "voice/share.h"
 #include "voice/worker.h"
 
-[[gnu::init_priority(SOUND_ROUTES)]] ShareHost g_caster;
+ShareHost g_caster;
 
 namespace {
 

@@ -3,12 +3,9 @@
 #include <pthread.h>
 #include <unistd.h>
 
-#include "base/exitorder.h"
 #include "ui/anim.h"
 #include "voice/audio.h"
 #include "voice/sound/datagram.h"
-
-[[gnu::init_priority(SOUND_ROUTES)]] UdpVoice g_udpv;
 
 static int64_t now() { return int64_t(preciseMs()); }
 

@@ -1,7 +1,6 @@
 #include "messages/composer/attached.h"
 
 #include "base/diskwork.h"
-#include "base/exitorder.h"
 #include "base/text.h"
 #include "messages/composer/upload.h"
 #include "modals/stack.h"
@@ -16,7 +15,7 @@
 #include "ui/ui.h"
 #include "ui/writing.h"
 
-[[gnu::init_priority(UPLOADS)]] std::vector<PendingFile> g_pending;
+std::vector<PendingFile> g_pending;
 
 static const long long FREE_LIMIT = 25LL << 20, PLUS_LIMIT = 1LL << 30;
 static const int PREVIEW_SIDE = 160;

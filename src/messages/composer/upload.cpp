@@ -5,7 +5,6 @@
 
 #include "base/base64.h"
 #include "base/diskwork.h"
-#include "base/exitorder.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "net/session.h"
@@ -15,7 +14,7 @@
 #include "store/records.h"
 #include "ui/ui.h"
 
-[[gnu::init_priority(UPLOADS)]] UploadJob g_up;
+UploadJob g_up;
 
 static void uploadMisread();
 
