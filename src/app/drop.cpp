@@ -4,7 +4,7 @@
 #include "modals/actions.h"
 #include "modals/requests.h"
 #include "plugins/plugins.h"
-#include "servers/order.h"
+#include "servers/rail.h"
 #include "settings/server/answers.h"
 #include "store/order.h"
 #include "store/records.h"

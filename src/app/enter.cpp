@@ -13,7 +13,7 @@
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "plugins/canvas/codebox.h"
-#include "store/conversations.h"
+#include "store/records.h"
 #include "ui/control.h"
 #include "ui/press.h"
 #include "ui/ui.h"

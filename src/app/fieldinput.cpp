@@ -1,7 +1,6 @@
 // Handles the keys, characters and clicks of a text field before the edit control gets them.
 #include "app/roof.h"
 #include "app/shell.h"
-#include "base/text.h"
 #include "messages/composer/attached.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/format.h"
@@ -16,7 +15,6 @@
 #include "ui/focus.h"
 #include "ui/menu.h"
 #include "ui/overlay.h"
-#include "ui/toasts.h"
 #include "ui/window.h"
 #include "ui/writing.h"
 #include "voice/share.h"

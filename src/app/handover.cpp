@@ -10,7 +10,6 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "platform/keyboard.h"
-#include "plugins/plugins.h"
 #include "people/gamemode.h"
 #include "store/account.h"
 #include "store/prefs.h"

@@ -152,7 +152,7 @@ void paintAll(HDC dc) {
     for (EditSlot& slot : g_f) slot.placed = false;
     g_vrecShown = false;
 
-    settle(true); // the last moment to open, close or change something
+    settle(true); // the last moment to open, close or change something; after the reset of g_animating, which it sets
     bool dialog = g_mo.kind != Mo::None, covered = dialog || g_crop.open;
     bool rings = g_ringCid && g_scr == Scr::Main; // then only its panel takes the mouse
     g_fieldsHidden = covered;

@@ -6,7 +6,7 @@
 #include "modals/actions.h"
 #include "net/session.h"
 #include "store/caches.h"
-#include "store/conversations.h"
+#include "store/records.h"
 #include "store/messages.h"
 #include "store/order.h"
 #include "store/pages.h"

@@ -20,7 +20,6 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "store/unread.h"
-#include "ui/people.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"

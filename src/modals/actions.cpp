@@ -1,6 +1,5 @@
 #include "modals/actions.h"
 
-#include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "store/caches.h"

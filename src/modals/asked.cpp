@@ -2,7 +2,6 @@
 
 #include <ranges>
 
-#include "store/conversations.h"
 #include "store/records.h"
 #include "ui/fields.h"
 

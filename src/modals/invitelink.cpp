@@ -11,6 +11,8 @@
 std::string g_pendingInvite;
 bool g_inviteDue = false;
 
+std::string inviteLink(const std::string& code) { return std::string("https://") + SERVICE_WEB + "/invite/" + code; }
+
 std::string inviteCode(const std::string& argument) {
     constexpr size_t SHORTEST = 4, LONGEST = 32;
     std::string lower = lowerAscii(argument);
@@ -51,7 +53,7 @@ void tryPendingInvite() {
     if (!byPreviousLink) openModal(Mo::AddServer);
     g_mo.tab = TAB_JOIN;
     g_mo.msg.clear();
-    g_mo.code = std::string("https://") + SERVICE_WEB + "/invite/" + code;
+    g_mo.code = inviteLink(code);
     fset(FIELD_DIALOG, W(g_mo.code));
     g_focusField = FIELD_DIALOG;
     askAboutInvite(code);
@@ -59,11 +61,7 @@ void tryPendingInvite() {
     repaint();
 }
 
-std::wstring inviteLink(const std::string& code) {
-    return W(std::string("https://") + SERVICE_WEB + "/invite/" + code);
-}
-
 void copyInviteLink(const std::string& code) {
-    copyToClipboard(g_hwnd, inviteLink(code));
+    copyToClipboard(g_hwnd, W(inviteLink(code)));
     toast(L"Invite link copied", L"", C.textMuted, Ic::Copy, 1500);
 }

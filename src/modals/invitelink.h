@@ -5,7 +5,7 @@
 
 void askAboutInvite(const std::string& code); // called by each frame that shows the invite; asks once a minute
 
-std::wstring inviteLink(const std::string& code);
+std::string inviteLink(const std::string& code);
 void copyInviteLink(const std::string& code); // to the clipboard, with a notice
 
 // The link that has opened the client. It waits for the sign-in, and until no dialog is in the way.

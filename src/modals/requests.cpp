@@ -10,7 +10,6 @@
 #include "modals/asked.h"
 #include "modals/requests_table.h"
 #include "net/session.h"
-#include "store/conversations.h"
 #include "store/records.h"
 #include "ui/press.h"
 
@@ -274,19 +273,14 @@ bool Awaited::inVain() const {
     return awaited != g_requests.end() && awaited->stage == Request::LATE;
 }
 
+Request* lastSent(const std::string& type) {
+    const auto last = numbered(g_last);
+    return last == g_requests.end() || last->sent.type != type ? nullptr : &*last;
+}
+
 void whenDone(std::function<void()> say) {
     const auto last = numbered(g_last);
     if (last != g_requests.end()) last->done = std::move(say);
-}
-
-void doneOnce(std::function<bool()> shows) {
-    const auto last = numbered(g_last);
-    if (last != g_requests.end()) last->shows = std::move(shows);
-}
-
-void tellIfLost(Wish wish) {
-    const auto last = numbered(g_last);
-    if (last != g_requests.end()) last->wish = std::move(wish);
 }
 
 void withdraw(const char* type) {

@@ -57,7 +57,7 @@ struct Request {
     bool recordCame = false; // a packet has brought the record that it changes
     Origin origin;
     std::function<void()> done;  // see whenDone
-    std::function<bool()> shows; // see doneOnce
+    std::function<bool()> shows; // when this is true, no answer is needed any more
     Wish wish;                   // what to tell the user if it was lost
 
     // Set by sendWhole, until the records show the change:
@@ -76,9 +76,9 @@ void noteRequest(const Pkt& p); // after sending
 
 // ---- for screens ----
 
-void whenDone(std::function<void()> say);   // right after sending: `say` runs on success if the service sends no text
-void doneOnce(std::function<bool()> shows); // right after sending: when this is true, no answer is needed any more
-void tellIfLost(Wish wish);                 // right after sending a request that wishOf doesn't know
+void whenDone(std::function<void()> say); // right after sending: `say` runs on success if the service sends no text
+// Right after sending: the record of that request, to set `shows` or `wish`. Null if there was no connection.
+Request* lastSent(const std::string& type);
 void withdraw(const char* type); // the user has cancelled all requests of this type: their answers do nothing
 
 // For settings that can only be sent as a whole: the roles of a member, who may write to me, an order. The records show

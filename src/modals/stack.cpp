@@ -5,7 +5,6 @@
 #include "modals/backdrop.h"
 #include "modals/invitelink.h"
 #include "modals/pane.h"
-#include "modals/unanswered.h"
 #include "store/screen.h"
 #include "ui/press.h"
 #include "ui/ui.h"

@@ -8,7 +8,6 @@
 #include "people/person.h"
 #include "people/presence.h"
 #include "store/caches.h"
-#include "store/conversations.h"
 #include "store/people.h"
 #include "store/records.h"
 #include "ui/control.h"

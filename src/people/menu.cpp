@@ -12,7 +12,6 @@
 #include "people/roles.h"
 #include "store/caches.h"
 #include "store/clock.h"
-#include "store/conversations.h"
 #include "store/people.h"
 #include "store/permissions.h"
 #include "store/prefs.h"

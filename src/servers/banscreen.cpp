@@ -2,7 +2,6 @@
 #include "base/text.h"
 #include "modals/actions.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "servers/rail.h"
 #include "store/clock.h"
 #include "store/records.h"

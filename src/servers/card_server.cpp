@@ -4,7 +4,6 @@
 #include "people/card.h"
 #include "people/members.h"
 #include "people/presence.h"
-#include "servers/cards.h"
 #include "servers/menus.h"
 #include "settings/settings.h"
 #include "store/permissions.h"

@@ -11,7 +11,6 @@
 #include "people/presence.h"
 #include "platform/reading.h"
 #include "store/caches.h"
-#include "store/conversations.h"
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/plain.h"

@@ -5,7 +5,6 @@
 #include "servers/menus.h"
 #include "servers/sidebar.h"
 #include "settings/settings.h"
-#include "store/conversations.h"
 #include "store/people.h"
 #include "store/permissions.h"
 #include "store/prefs.h"

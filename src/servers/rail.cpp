@@ -3,8 +3,10 @@
 #include "base/text.h"
 #include "messages/navigation.h"
 #include "messages/view/sight.h"
+#include "modals/actions.h"
 #include "modals/pieces.h"
 #include "modals/stack.h"
+#include "net/session.h"
 #include "people/badges.h"
 #include "platform/touch.h"
 #include "servers/menus.h"
@@ -15,7 +17,6 @@
 #include "ui/drag.h"
 #include "ui/ink.h"
 #include "ui/moving.h"
-#include "ui/rowdrag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -242,4 +243,24 @@ static void paintRailTip(const RECT& item, const std::wstring& text, int serverB
 
 void railTip(RECT item, const std::wstring& text, int serverBadge) {
     if (!qv_byFinger()) g_late.push_back([=] { paintRailTip(item, text, serverBadge); });
+}
+
+// ---- the order of the servers ----
+
+void moveGuild(long long gid, int delta) {
+    auto order = orderedGuilds();
+    auto at = std::find(order.begin(), order.end(), gid);
+    if (at == order.end()) return;
+    int from = int(at - order.begin()), to = std::clamp(from + delta, 0, int(order.size()) - 1);
+    if (from == to) return;
+    order.erase(at);
+    order.insert(order.begin() + to, gid);
+    saveGuildOrder(order);
+}
+
+void saveGuildOrder(const std::vector<long long>& order) {
+    if (!onlineOrToast()) return;
+    if (&order != &g_guildOrder) g_guildOrder = order;
+    g_net.send(Pkt("guild_order").s("order", idsToCsv(order)));
+    repaint();
 }

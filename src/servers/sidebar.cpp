@@ -7,7 +7,6 @@
 #include "people/badges.h"
 #include "people/members.h"
 #include "people/presence.h"
-#include "servers/cards.h"
 #include "servers/home.h"
 #include "servers/menus.h"
 #include "store/caches.h"
@@ -19,7 +18,6 @@
 #include "ui/drag.h"
 #include "ui/ink.h"
 #include "ui/moving.h"
-#include "ui/rowdrag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 

@@ -10,7 +10,6 @@
 #include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/ink.h"
-#include "ui/rowdrag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"

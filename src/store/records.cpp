@@ -12,3 +12,20 @@ std::map<long long, std::string> g_friends;
 std::map<long long, VoiceState> g_voice;
 std::map<long long, std::map<long long, uint32_t>> g_typing;
 std::map<long long, long long> g_activity;
+
+long long conversationWith(long long uid) {
+    for (auto& [cid, c] : g_channels)
+        if (c.kind == CH_DM && c.peer == uid) return cid;
+    return 0;
+}
+
+long long conversationFor(long long uid) {
+    if (const long long cid = conversationWith(uid)) return cid;
+    g_channels[-uid] = {.peer = uid, .kind = CH_DM};
+    return -uid;
+}
+
+long long lastingId(long long cid) {
+    const long long peer = channelOf(cid).peer;
+    return peer ? -peer : cid;
+}

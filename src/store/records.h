@@ -169,3 +169,11 @@ inline const std::map<long long, Member>& membersOf(long long gid) { return look
 inline const Member& memberOf(long long gid, long long uid) { return lookUp(membersOf(gid), uid); }
 inline const std::string& friendOf(long long uid) { return lookUp(g_friends, uid); }
 inline const VoiceState& voiceOf(long long uid) { return lookUp(g_voice, uid); }
+
+// ---- direct conversations ----
+// One that I begin is shown immediately. Until the service gives it an id, its id is minus its partner's.
+// requestHistory asks for the real one. No other request may name a conversation without a real id.
+
+long long conversationWith(long long uid); // 0 for none
+long long conversationFor(long long uid);  // begins one if there is none
+long long lastingId(long long cid);        // an id that stays the same when a conversation gets its real one

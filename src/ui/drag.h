@@ -2,6 +2,8 @@
 // Called by the `drag` of hit regions and by painters, which show what is dragged; app/drop does the rest. UI thread
 // only. A press that never becomes active is a click.
 #pragma once
+#include <functional>
+#include <string>
 #include <vector>
 
 #include "platform/platform.h"
@@ -47,3 +49,10 @@ struct DragSlot {
     int top = 0, bottom = 0;
 };
 extern std::vector<DragSlot> g_roleSlots, g_sideSlots, g_guildSlots;
+
+// Returns the callback for Hit::drag of a row. `kind`: DRAG_RAIL, DRAG_SIDEBAR or DRAG_ROLE.
+std::function<void(int x, int y)> rowDrag(int kind, long long id);
+
+int dropLineY(const std::vector<DragSlot>& slots); // y at which the dragged row would be inserted, or -1
+// Paints a line there, and a label with `title` at the pointer. Nothing unless a row of this kind is being dragged.
+void paintDragGhost(const std::vector<DragSlot>& slots, int kind, int x, int w, const std::wstring& title);

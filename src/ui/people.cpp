@@ -1,6 +1,5 @@
 #include "ui/people.h"
 
-#include "base/text.h"
 #include "net/session.h"
 #include "platform/clipboard.h"
 #include "platform/reading.h"

@@ -86,7 +86,7 @@ std::shared_ptr<Gdiplus::Bitmap> pictureFor(long long uid, SIZE box) {
 
 void sendWatch(long long uid, bool on) {
     g_net.send(Pkt("stream_watch").s("uid", uid).s("on", int(on)).s("c", "jpeg"));
-    if (on) doneOnce([uid] { return framesCome(uid); });
+    if (Request* sent = lastSent("stream_watch"); sent && on) sent->shows = [uid] { return framesCome(uid); };
 }
 
 } // namespace

@@ -164,7 +164,8 @@ TEST_F(OnHold, DoubleClickAnswersOnlyOneDialog) {
     EXPECT_FALSE(deleted);
 }
 
-TEST_F(OnHold, DialogAboutARemovedServerDoesNotReturn) {
+TEST_F(OnHold, DialogsAboutARemovedServerDoNotReturn) {
+    openServerSettings(7, SERVER_PAGE_MEMBERS);
     openModeration(7, 2, ModAction::Kick);
     frame();
     fill(FIELD_DIALOG, "Too many puns");
@@ -173,7 +174,7 @@ TEST_F(OnHold, DialogAboutARemovedServerDoesNotReturn) {
     receive("remove", {{{"k", "g"}, {"gid", "7"}}});
     frame();
     EXPECT_EQ(g_mo.title, L"You were removed from Reef");
-    EXPECT_TRUE(g_moStack.empty()); // it is no longer visible below, either
+    EXPECT_TRUE(g_moStack.empty()); // they are no longer visible below, either
     closeModal();
     frame();
     EXPECT_EQ(g_mo.kind, Mo::None);

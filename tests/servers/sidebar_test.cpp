@@ -7,7 +7,7 @@
 #include "messages/navigation.h"
 #include "packets/support.h"
 #include "people/members.h"
-#include "servers/order.h"
+#include "servers/rail.h"
 #include "store/order.h"
 #include "store/people.h"
 #include "store/prefs.h"

@@ -18,7 +18,7 @@
 #include "servers/home.h"
 #include "settings/settings.h"
 #include "store/account.h"
-#include "store/conversations.h"
+#include "store/records.h"
 #include "store/messages.h"
 #include "torture/errand.h"
 #include "ui/press.h"

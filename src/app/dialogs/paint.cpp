@@ -1,14 +1,12 @@
 #include <optional>
 
 #include "app/dialogs/dialogs.h"
-#include "base/text.h"
 #include "modals/backdrop.h"
 #include "modals/pieces.h"
 #include "modals/stack.h"
 #include "plugins/maker/frame.h"
 #include "plugins/plugins.h"
 #include "settings/settings.h"
-#include "store/records.h"
 #include "ui/ui.h"
 
 std::string g_lightboxRefetch;

@@ -5,7 +5,6 @@
 #include "modals/pieces.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
-#include "net/session.h"
 #include "people/badges.h"
 #include "store/caches.h"
 #include "store/plain.h"
@@ -186,7 +185,7 @@ void inviteDialog(DialogColumn& col) {
     RECT box{col.x, col.y, col.x + col.w, col.y + px(46)};
     fillR(box, 12 * g_dpi, C.nav);
     strokeR(box, 12 * g_dpi, C.border);
-    txt(inviteLink(g_mo.code), {box.left + px(14), box.top, box.right - px(14), box.bottom}, F[FONT_BODY], C.text);
+    txt(W(inviteLink(g_mo.code)), {box.left + px(14), box.top, box.right - px(14), box.bottom}, F[FONT_BODY], C.text);
     hit(box, copy);
     tip(box, L"Copy");
     col.y = box.bottom + px(18);

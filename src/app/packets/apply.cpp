@@ -16,7 +16,6 @@
 #include "store/screen.h"
 #include "store/unread.h"
 #include "ui/overlay.h"
-#include "ui/scroll.h"
 #include "ui/theme.h"
 #include "ui/toasts.h"
 #include "voice/audio.h"

@@ -5,7 +5,6 @@
 #include "base/text.h"
 #include "messages/view/previews.h"
 #include "messages/view/voiceplayer.h"
-#include "net/session.h"
 #include "store/caches.h"
 #include "ui/decoder.h"
 #include "ui/ui.h"

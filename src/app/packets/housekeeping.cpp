@@ -1,6 +1,5 @@
 // Frees the memory of what is neither visible nor in use. It is downloaded or laid out again when needed.
 #include "app/packets/dispatcher.h"
-#include "messages/composer/attached.h"
 #include "messages/composer/send.h"
 #include "messages/view/list.h"
 #include "messages/view/previews.h"

@@ -21,7 +21,7 @@
 #include "store/plain.h"
 #include "store/unread.h"
 #include "ui/anim.h"
-#include "ui/overlay.h"
+#include "ui/window.h"
 
 // ---- a new message ----
 

@@ -28,7 +28,7 @@
 #include "settings/signout.h"
 #include "store/account.h"
 #include "store/caches.h"
-#include "store/conversations.h"
+#include "store/records.h"
 #include "store/screen.h"
 #include "ui/focus.h"
 #include "ui/ui.h"

@@ -1,5 +1,4 @@
 #include "messages/call/ring.h"
-#include "messages/notices.h"
 #include "store/caches.h"
 #include "ui/ui.h"
 #include "voice/calls.h"

@@ -13,7 +13,6 @@
 #include "messages/navigation.h"
 #include "messages/view/menu.h"
 #include "modals/filedialog.h"
-#include "net/session.h"
 #include "store/caches.h"
 #include "store/clock.h"
 #include "store/messages.h"

@@ -1,7 +1,6 @@
 #include "messages/composer/complete.h"
 
 #include "base/text.h"
-#include "messages/composer/attached.h"
 #include "messages/composer/content.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/emojis.h"

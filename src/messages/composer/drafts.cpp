@@ -12,7 +12,7 @@
 #include "messages/view/search.h"
 #include "modals/stack.h"
 #include "store/chanrefs.h"
-#include "store/conversations.h"
+#include "store/records.h"
 #include "store/pages.h"
 #include "store/plain.h"
 #include "store/screen.h"

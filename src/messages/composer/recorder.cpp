@@ -1,7 +1,6 @@
 #include "messages/composer/recorder.h"
 
 #include "base/diskwork.h"
-#include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/attached.h"
 #include "messages/composer/drafts.h"
@@ -10,7 +9,6 @@
 #include "messages/view/voiceplayer.h"
 #include "modals/actions.h"
 #include "platform/platform.h"
-#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/media.h"
 #include "voice/recorder.h"

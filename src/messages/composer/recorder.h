@@ -1,7 +1,6 @@
 // Voice messages that are being recorded, and what becomes of them. Called by the composer, the main window and
 // sign-out. UI thread.
 #pragma once
-#include "voice/soundthread.h"
 
 extern bool g_vrecActive;   // the composer shows the recorder
 extern bool g_vrecShown;    // the recorder was painted in this frame

@@ -10,7 +10,6 @@
 #include "messages/view/list.h"
 #include "messages/view/menu.h"
 #include "modals/actions.h"
-#include "net/session.h"
 #include "store/clock.h"
 #include "store/messages.h"
 #include "store/permissions.h"

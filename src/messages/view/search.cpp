@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "messages/view/found.h"
 #include "net/session.h"
-#include "store/conversations.h"
+#include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 

@@ -3,7 +3,6 @@
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/state.h"
-#include "plugins/maker/page.h"
 #include "plugins/maker/panels.h"
 #include "ui/ui.h"
 

@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "modals/actions.h"
 #include "modals/stack.h"
-#include "plugins/canvas/codebox.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/build.h"

@@ -44,6 +44,7 @@ void plShowView(PlView view) {
 
 // What to tell the user if a lost connection prevents this request.
 static Wish pluginWish(const Pkt& p) {
+    if (p.type != "pl_uninstall" && p.g("enabled").empty()) return {};
     const std::string iid = p.g("iid");
     const auto plugin = std::ranges::find_if(g_plv.installed, [&](const Rec& r) { return rg(r, "iid") == iid; });
     if (plugin == g_plv.installed.end()) return {};
@@ -58,7 +59,7 @@ static Wish pluginWish(const Pkt& p) {
 bool plRequest(const Pkt& request) {
     if (!onlineOrToast()) return false;
     g_net.send(request);
-    if (request.type == "pl_uninstall" || !request.g("enabled").empty()) tellIfLost(pluginWish(request));
+    if (Request* sent = lastSent(request.type)) sent->wish = pluginWish(request);
     return true;
 }
 

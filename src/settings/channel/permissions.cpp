@@ -1,7 +1,6 @@
 // The Permissions tab of a channel: who can see it, who can post in it, and what each role may do in this channel only.
 #include "store/permissions.h"
 
-#include "base/text.h"
 #include "modals/stack.h"
 #include "people/roles.h"
 #include "settings/channel/tabs.h"

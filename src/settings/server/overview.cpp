@@ -9,7 +9,6 @@
 #include "net/session.h"
 #include "people/members.h"
 #include "people/roles.h"
-#include "settings/server/answers.h"
 #include "settings/server/tabs.h"
 #include "store/caches.h"
 #include "store/permissions.h"

@@ -13,7 +13,6 @@
 #include "ui/drag.h"
 #include "ui/focus.h"
 #include "ui/ink.h"
-#include "ui/rowdrag.h"
 #include "ui/ui.h"
 
 // ---- helpers for all tabs ----

@@ -2,7 +2,6 @@
 #include "settings/user/pages.h"
 
 #include "base/text.h"
-#include "modals/asked.h"
 #include "modals/stack.h"
 #include "people/badges.h"
 #include "people/card.h"

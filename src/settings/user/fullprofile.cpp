@@ -10,7 +10,6 @@
 #include "people/card.h"
 #include "people/person.h"
 #include "people/presence.h"
-#include "store/conversations.h"
 #include "store/order.h"
 #include "store/people.h"
 #include "store/records.h"

@@ -1,7 +1,6 @@
 // The pages about the program itself: "Advanced" and "About".
 #include "settings/user/pages.h"
 
-#include "base/text.h"
 #include "messages/view/strip.h"
 #include "modals/stack.h"
 #include "net/session.h"

@@ -2,7 +2,6 @@
 #include "settings/user/pages.h"
 
 #include "auth/password.h"
-#include "base/text.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
