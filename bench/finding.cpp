@@ -9,6 +9,7 @@
 #include "settings/settings.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "ui/longlist.h"
 #include "ui/overlay.h"
 #include "ui/stage.h"

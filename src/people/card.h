@@ -1,9 +1,18 @@
-// A person's popover card, and their banner. Called by whatever shows a person. UI thread.
-// `anchor`: the clicked control, in screen coordinates. A second click on it closes the card.
+// What opens when somebody clicks on a person: their popover card, or their context menu, within the user's rights.
+// Called by whatever shows a person. UI thread. gid 0: outside any server.
 #pragma once
-#include "platform/platform.h"
+#include <string>
+#include <vector>
 
-void openProfileCard(long long uid, long long gid, RECT anchor); // gid 0: outside any server
+#include "ui/menu.h"
+
+// `anchor`: the clicked control, in screen coordinates. A second click on it closes the card.
+void openProfileCard(long long uid, long long gid, RECT anchor);
+void showProfile(long long uid, long long gid); // the same, at the pointer
+void memberMenu(long long gid, long long uid);  // at the pointer
+
+// In developer mode appends "Copy ... ID".
+void copyIdItem(std::vector<MenuItem>& rows, const std::wstring& what, long long id);
 
 constexpr int BANNER_COUNT = 12;
 extern const COLORREF BANNERS[BANNER_COUNT]; // index: Profile.banner, which must be clamped

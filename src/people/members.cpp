@@ -8,7 +8,6 @@
 #include "messages/navigation.h"
 #include "messages/view/chat.h"
 #include "people/card.h"
-#include "people/menu.h"
 #include "people/presence.h"
 #include "people/roles.h"
 #include "platform/reading.h"

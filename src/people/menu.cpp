@@ -1,5 +1,3 @@
-#include "people/menu.h"
-
 #include "base/text.h"
 #include "messages/composer/upload.h"
 #include "messages/navigation.h"

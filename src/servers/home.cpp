@@ -6,7 +6,6 @@
 #include "modals/actions.h"
 #include "modals/asked.h"
 #include "people/card.h"
-#include "people/menu.h"
 #include "people/person.h"
 #include "people/presence.h"
 #include "platform/reading.h"

@@ -1,7 +1,7 @@
 #include "base/text.h"
 #include "messages/navigation.h"
 #include "modals/actions.h"
-#include "people/menu.h"
+#include "people/card.h"
 #include "servers/menus.h"
 #include "servers/sidebar.h"
 #include "settings/settings.h"

@@ -1,7 +1,7 @@
 #include "base/text.h"
 #include "modals/actions.h"
 #include "modals/stack.h"
-#include "people/menu.h"
+#include "people/card.h"
 #include "servers/menus.h"
 #include "servers/rail.h"
 #include "settings/server/tabs.h"

@@ -5,7 +5,6 @@
 #include "messages/view/menu.h"
 #include "modals/asked.h"
 #include "people/card.h"
-#include "people/menu.h"
 #include "store/clock.h"
 #include "store/permissions.h"
 #include "ui/writing.h"

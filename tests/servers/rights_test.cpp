@@ -2,7 +2,7 @@
 #include "base/text.h"
 #include "modals/actions.h"
 #include "packets/support.h"
-#include "people/menu.h"
+#include "people/card.h"
 #include "people/roles.h"
 #include "servers/menus.h"
 #include "store/permissions.h"

@@ -2,7 +2,7 @@
 #include "torture/errand.h"
 
 #include "modals/actions.h"
-#include "people/menu.h"
+#include "people/card.h"
 #include "settings/settings.h"
 
 namespace {

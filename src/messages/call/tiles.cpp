@@ -3,7 +3,7 @@
 #include <span>
 
 #include "messages/call/streamview.h"
-#include "people/menu.h"
+#include "people/card.h"
 #include "store/clock.h"
 #include "store/prefs.h"
 #include "store/records.h"

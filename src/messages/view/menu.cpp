@@ -9,7 +9,7 @@
 #include "modals/actions.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "people/menu.h"
+#include "people/card.h"
 #include "store/chanrefs.h"
 #include "store/messages.h"
 #include "store/prefs.h"

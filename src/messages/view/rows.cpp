@@ -11,7 +11,6 @@
 #include "messages/view/toolbar.h"
 #include "people/badges.h"
 #include "people/card.h"
-#include "people/menu.h"
 #include "people/roles.h"
 #include "store/messages.h"
 #include "store/prefs.h"

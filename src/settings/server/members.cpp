@@ -1,6 +1,6 @@
 // The Members tab: everyone in the server, found by name or role, and the roles that each one holds.
 #include "base/text.h"
-#include "people/menu.h"
+#include "people/card.h"
 #include "people/person.h"
 #include "people/presence.h"
 #include "people/roles.h"
