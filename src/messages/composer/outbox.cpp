@@ -11,10 +11,10 @@
 #include "messages/view/menu.h"
 #include "net/session.h"
 #include "people/presence.h"
-#include "store/records.h"
 #include "store/messages.h"
 #include "store/pages.h"
 #include "store/permissions.h"
+#include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 
