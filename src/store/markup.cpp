@@ -271,7 +271,8 @@ private:
         const wchar_t eye = at(1), next = at(2), SHOWN_AS_EMOJI = 0xFE0F;
         // isLetter() is true for ﾟ, too. Emoji lie beyond 0xFFFF.
         const bool sign = eye == L'^' || eye == L'ﾟ' || (eye > 0x7F && eye < 0x10000 && !isLetter(eye));
-        const bool eyes = next == eye ? eye == L'^' || eye == L'＾' : areEyes(eye, at(3)) && next != SHOWN_AS_EMOJI;
+        const bool eyes = next == eye ? eye == L'^' || eye == L'＾'
+                                      : areEyes(eye, at(3)) && !isBlank(next) && eye != L'’' && next != SHOWN_AS_EMOJI;
         const bool face = (sign && eyes) || (eye == L'´' && next > 0x7F) || (eye == L'_' && next == L'*');
         if (!face) return 0;
         const size_t LONGEST = 9;
@@ -326,11 +327,24 @@ private:
         return true;
     }
 
+    // True for a Korean ending up to the next sign, as in "example.com/a입니다". In /wiki/K리그, such letters belong to
+    // the address.
+    bool isKoreanEnding(size_t p) const {
+        static const std::set<std::wstring> ENDINGS{
+            L"이",   L"가",   L"은",     L"는",     L"을",   L"를",     L"에",     L"의",    L"로",   L"도",
+            L"와",   L"과",   L"만",     L"요",     L"에서", L"으로",   L"이야",   L"예요",  L"인데", L"부터",
+            L"까지", L"에도", L"입니다", L"이에요", L"라고", L"인데요", L"에서도", L"이라고"};
+        const size_t LONGEST = 3;
+        size_t end = p;
+        while (end < in_.end && end <= p + LONGEST && t[end] >= 0xAC00 && t[end] <= 0xD7A3) end++;
+        return ENDINGS.contains(t.substr(p, end - p));
+    }
+
     // Thai, Chinese, Japanese and Korean sentences continue after an address without a space. But after "/" or "=",
     // such letters belong to the address. French puts special spaces before "!" and "?".
     bool endsAddress(size_t p) const {
         const auto in = [c = t[p]](wchar_t from, wchar_t to) { return c >= from && c <= to; };
-        const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || in(0xAC00, 0xD7A3);
+        const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || isKoreanEnding(p);
         return (word && isWord(t[p - 1])) ||
                std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】،؛؟۔।»", t[p]);
     }
