@@ -240,13 +240,18 @@ private:
     // ---- signs that are part of a face or only sound friendly: they stay as they are ----
 
     // As in "네~~ 감사합니다~~" and "はい~~またね~~", and in hidden names such as "김**, 이**".
-    size_t endOfWord() const {
+    size_t endOfWord() {
         const bool afterLetter = i > in_.begin && t[i - 1] > 0x7F && isLetter(t[i - 1]);
         const bool tildes = t.compare(i, 2, L"~~") == 0 && (i == in_.begin || t[i - 1] != L'~');
         if (!tildes && (!afterLetter || t[i] != L'*')) return 0;
         const size_t end = std::min(t.find_first_not_of(t[i], i), in_.end);
         const bool blank = end == in_.end || isBlank(t[end]);
-        return blank || (afterLetter && (tildes || std::wcschr(L",，、", t[end]))) ? end : 0;
+        if (tildes && afterLetter && !blank && i != unopened_) {
+            const size_t partner = next(Tildes, end);
+            if (partner < in_.end && !isBlank(t[partner - 1])) unopened_ = partner;
+        }
+        const bool stays = tildes ? afterLetter || i == unopened_ : std::wcschr(L",，、", t[end]) != nullptr;
+        return blank || stays ? end : 0;
     }
 
     // True for the same sign twice, and for two that mirror each other.
@@ -341,18 +346,21 @@ private:
     }
 
     // Thai, Chinese, Japanese and Korean sentences continue after an address without a space. But after "/" or "=",
-    // such letters belong to the address. French puts special spaces before "!" and "?".
-    bool endsAddress(size_t p) const {
+    // such letters belong to the address, and so do the later ones in "/제20대_선거". French puts special spaces before
+    // "!" and "?".
+    bool endsAddress(size_t p, bool foreign) const {
         const auto in = [c = t[p]](wchar_t from, wchar_t to) { return c >= from && c <= to; };
-        const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || isKoreanEnding(p);
-        return (word && isWord(t[p - 1])) ||
+        const bool goesOn = !foreign && isWord(t[p - 1]);
+        return (goesOn && (in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || isKoreanEnding(p))) ||
                std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】،؛؟۔।»", t[p]);
     }
 
     bool link() {
         if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
         size_t end = i;
-        while (end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !endsAddress(end)) end++;
+        bool foreign = false; // has letters of these scripts
+        for (; end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !endsAddress(end, foreign); end++)
+            foreign |= t[end] >= 0xE00 && isLetter(t[end]);
         // Punctuation after the address doesn't belong to it, except brackets that were opened in the address.
         const auto surplus = [&](wchar_t a, wchar_t b) {
             const auto from = t.begin() + long(i), to = t.begin() + long(end);
@@ -424,6 +432,7 @@ private:
     size_t i = 0; // position in `t`
     Span in_;
     std::vector<Span> outer_;
+    size_t unopened_ = 0;          // position of a "~~" that opens nothing, because its partner before it didn't
     size_t found_[MarkCount] = {}; // results of next()
     std::wstring plain_;           // characters without markup that are not in a run yet
     int& counter_;                 // of spoilers

@@ -327,10 +327,12 @@ TEST_F(ActiveWindow, NoTooltipOpensOverAnotherProgram) {
     const auto box = find("Call");
     ASSERT_TRUE(box);
     const POINT profile{box->right + px(40), middle(*box).y};
+    setenv("WAYLAND_DISPLAY", "wayland-0", 1); // there the pointer may leave unnoticed
     move(profile);
     fire(TIMER_TOOLTIP);
+    unsetenv("WAYLAND_DISPLAY");
     EXPECT_EQ(tips(), 1);
-    EXPECT_TRUE(eventually([&] { return fire(TIMER_TOOLTIP), !tips(); })) << "the pointer may have left unnoticed";
+    EXPECT_TRUE(eventually([&] { return fire(TIMER_TOOLTIP), !tips(); }));
     move({g_W / 2, g_H / 2});
     move(profile);
     SendMessageW(g_hwnd, WM_ACTIVATEAPP, FALSE, 0);
