@@ -141,7 +141,7 @@ TEST_F(Undone, RefusedListIsRequestedOnlyOnce) {
 // A dialog waits for ten seconds. After them, too, a lost connection must not make it forget what it has sent.
 TEST_F(Undone, AfterALongSilenceADialogStillKnowsItsRequest) {
     const std::vector<Rec> made = {{{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "1"}}};
-    for (const auto [happened, covered] : {std::pair(true, false), {false, false}, {true, true}, {false, true}}) {
+    for (const auto& [happened, covered] : {std::pair(true, false), {false, false}, {true, true}, {false, true}}) {
         ready();
         openModal(Mo::AddServer);
         frame();
