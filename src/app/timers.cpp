@@ -22,6 +22,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
 
@@ -46,7 +47,7 @@ static void expireTyping() {
 }
 
 static void askForUserName() {
-    std::string name = trim(fstr(FIELD_REG_NAME));
+    std::string name = nameIn(FIELD_REG_NAME);
     if (name.size() >= 2) g_net.send(Pkt{"username_check", {}}.s("username", name));
 }
 

@@ -70,7 +70,7 @@ static void doForgot() {
     if (g_busy) return;
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
     if (g_forgotStage) return sendNewPassword();
-    std::string email = trim(fstr(FIELD_FORGOT_EMAIL));
+    std::string email = nameIn(FIELD_FORGOT_EMAIL);
     if (email.find('@') == std::string::npos)
         return refuseForm(L"Enter the email address you signed up with.", FIELD_FORGOT_EMAIL);
     sendForm(Pkt{"pw_reset_begin", {}}.s("email", email));

@@ -58,8 +58,7 @@ void registerForm(AuthColumn& col) {
     authField(col, FIELD_REG_NAME, 40, 52, doRegister);
     phoneField(col);
     authNewPassword(
-        col,
-        {FIELD_REG_PASSWORD, L"Password", L"Confirm password", trim(fstr(FIELD_REG_NAME)), trim(fstr(FIELD_REG_EMAIL))},
+        col, {FIELD_REG_PASSWORD, L"Password", L"Confirm password", nameIn(FIELD_REG_NAME), nameIn(FIELD_REG_EMAIL)},
         doRegister);
     authRobotCheck(col, doRegister);
     agreementBoxes(col);
@@ -83,8 +82,8 @@ static bool isUserName(const std::string& name) {
 
 void doRegister() {
     if (g_busy) return;
-    std::string email = trim(fstr(FIELD_REG_EMAIL)), name = trim(fstr(FIELD_REG_NAME)),
-                password = fstr(FIELD_REG_PASSWORD), answer = codeIn(FIELD_CAPTCHA);
+    std::string email = nameIn(FIELD_REG_EMAIL), name = nameIn(FIELD_REG_NAME), password = fstr(FIELD_REG_PASSWORD),
+                answer = codeIn(FIELD_CAPTCHA);
     PwCheck check = pwStrength(password, name, email);
     if (!isEmail(email)) return refuseForm(L"Enter a valid email address.", FIELD_REG_EMAIL);
     if (!isUserName(name))

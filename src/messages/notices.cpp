@@ -109,12 +109,14 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     showNotice(msg, cid, others);
 }
 
-void tellMentionsAbove(std::vector<Msg> mentions, long long cid) {
+void tellMentionsAbove(std::vector<Msg>& unseen, long long cid) {
+    if (silencedIn(cid)) return; // told when that ends
+    std::vector<Msg> mentions = std::exchange(unseen, {});
     const auto needsNone = [cid](const Msg& m) {
         return !wantsNotify(m, cid) || std::ranges::count(g_desk, m.mid, &DeskToast::mid); // its own is still shown
     };
     std::erase_if(mentions, needsNone);
-    if (mentions.empty() || chanMuted(cid) || silencedIn(cid)) return;
+    if (mentions.empty()) return;
     showNotice(*std::ranges::max_element(mentions, {}, &Msg::mid), cid, int(mentions.size()) - 1);
 }
 

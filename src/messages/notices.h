@@ -21,8 +21,8 @@ void reviewFlash(); // ends the flashing when its messages have been read, on an
 bool wantsNotify(const Msg& msg, long long cid);
 void notifyMessage(const Msg& msg, long long cid, int others = 0); // `others`: further messages that it mentions
 // Shows one notice for mentions of me that have become read with their channel but were never in view. It makes no
-// sound, because the user is there.
-void tellMentionsAbove(std::vector<Msg> mentions, long long cid);
+// sound, because the user is there. Empties `unseen`, unless notices have to wait.
+void tellMentionsAbove(std::vector<Msg>& unseen, long long cid);
 // Shows a notice if this person asks to be my friend, once, as soon as the name is known. Called after each change of
 // the friendship, because a request that comes after an answered one is news again.
 void notifyFriendRequest(long long uid);

@@ -52,7 +52,12 @@ void dialogsGotRecords() {
     if (!g_outcome.lost) return;
     const bool open = outcomeUnknown();
     const Outcome outcome = std::exchange(g_outcome, {});
-    if (!open && !outcome.evenIfClosed) return;
-    if (outcome.carriedOut()) outcome.finish();
-    else if (open) g_mo.msg = L"The connection was lost, and this didn't go through. Please try again.";
+    const auto held = std::ranges::find(g_moStack, outcome.dialog, &ModalState::id); // below one that opened by itself
+    const bool isHeld = !open && held != g_moStack.end();
+    if (!open && !isHeld && !outcome.evenIfClosed) return;
+    const bool done = outcome.carriedOut();
+    if (done && (open || outcome.evenIfClosed)) outcome.finish();
+    else if (done) g_moStack.erase(held);
+    else if (open || isHeld)
+        (open ? g_mo : *held).msg = L"The connection was lost, and this didn't go through. Please try again.";
 }

@@ -189,8 +189,8 @@ void qv_startMethod() {
     std::thread(work, g_thread).detach();
     run(g_thread, connect);
     if (!qv_wantsXMethod()) return;
-    uselocale(
-        newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr)); // xmethod.cpp changes that of the other threads for a moment
+    // For a moment, xmethod.cpp changes the locale of all threads that have none of their own.
+    uselocale(newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr));
     run(g_thread, connectOverX);
 }
 

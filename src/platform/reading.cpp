@@ -128,7 +128,7 @@ std::wstring qv::letterAt(const std::wstring& text, size_t at) {
 static bool isLeftOut(wchar_t c) {
     const auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
     return in(0x300, 0x36F) || (in(0x591, 0x5C7) && c != 0x5BE) || in(0x64B, 0x65F) || c == 0x670 || c == 0x640 ||
-           in(0x200B, 0x200F);
+           in(0x200B, 0x200F) || in(0x2066, 0x2069);
 }
 
 std::wstring qv::searched(std::wstring text) {

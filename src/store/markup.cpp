@@ -240,13 +240,18 @@ private:
     // ---- signs that are part of a face or only sound friendly: they stay as they are ----
 
     // As in "네~~ 감사합니다~~" and "はい~~またね~~", and in hidden names such as "김**, 이**".
-    size_t endOfWord() const {
+    size_t endOfWord() {
         const bool afterLetter = i > in_.begin && t[i - 1] > 0x7F && isLetter(t[i - 1]);
         const bool tildes = t.compare(i, 2, L"~~") == 0 && (i == in_.begin || t[i - 1] != L'~');
         if (!tildes && (!afterLetter || t[i] != L'*')) return 0;
         const size_t end = std::min(t.find_first_not_of(t[i], i), in_.end);
         const bool blank = end == in_.end || isBlank(t[end]);
-        return blank || (afterLetter && (tildes || std::wcschr(L",，、", t[end]))) ? end : 0;
+        if (tildes && afterLetter && !blank && i != unopened_) {
+            const size_t partner = next(Tildes, end);
+            if (partner < in_.end && !isBlank(t[partner - 1])) unopened_ = partner;
+        }
+        const bool stays = tildes ? afterLetter || i == unopened_ : std::wcschr(L",，、", t[end]) != nullptr;
+        return blank || stays ? end : 0;
     }
 
     // True for the same sign twice, and for two that mirror each other.
@@ -271,7 +276,8 @@ private:
         const wchar_t eye = at(1), next = at(2), SHOWN_AS_EMOJI = 0xFE0F;
         // isLetter() is true for ﾟ, too. Emoji lie beyond 0xFFFF.
         const bool sign = eye == L'^' || eye == L'ﾟ' || (eye > 0x7F && eye < 0x10000 && !isLetter(eye));
-        const bool eyes = next == eye ? eye == L'^' || eye == L'＾' : areEyes(eye, at(3)) && next != SHOWN_AS_EMOJI;
+        const bool eyes = next == eye ? eye == L'^' || eye == L'＾'
+                                      : areEyes(eye, at(3)) && !isBlank(next) && eye != L'’' && next != SHOWN_AS_EMOJI;
         const bool face = (sign && eyes) || (eye == L'´' && next > 0x7F) || (eye == L'_' && next == L'*');
         if (!face) return 0;
         const size_t LONGEST = 9;
@@ -326,19 +332,35 @@ private:
         return true;
     }
 
+    // True for a Korean ending up to the next sign, as in "example.com/a입니다". In /wiki/K리그, such letters belong to
+    // the address.
+    bool isKoreanEnding(size_t p) const {
+        static const std::set<std::wstring> ENDINGS{
+            L"이",   L"가",   L"은",     L"는",     L"을",   L"를",     L"에",     L"의",    L"로",   L"도",
+            L"와",   L"과",   L"만",     L"요",     L"에서", L"으로",   L"이야",   L"예요",  L"인데", L"부터",
+            L"까지", L"에도", L"입니다", L"이에요", L"라고", L"인데요", L"에서도", L"이라고"};
+        const size_t LONGEST = 3;
+        size_t end = p;
+        while (end < in_.end && end <= p + LONGEST && t[end] >= 0xAC00 && t[end] <= 0xD7A3) end++;
+        return ENDINGS.contains(t.substr(p, end - p));
+    }
+
     // Thai, Chinese, Japanese and Korean sentences continue after an address without a space. But after "/" or "=",
-    // such letters belong to the address. French puts special spaces before "!" and "?".
-    bool endsAddress(size_t p) const {
+    // such letters belong to the address, and so do the later ones in "/제20대_선거". French puts special spaces before
+    // "!" and "?".
+    bool endsAddress(size_t p, bool foreign) const {
         const auto in = [c = t[p]](wchar_t from, wchar_t to) { return c >= from && c <= to; };
-        const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || in(0xAC00, 0xD7A3);
-        return (word && isWord(t[p - 1])) ||
+        const bool goesOn = !foreign && isWord(t[p - 1]);
+        return (goesOn && (in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || isKoreanEnding(p))) ||
                std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】،؛؟۔।»", t[p]);
     }
 
     bool link() {
         if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
         size_t end = i;
-        while (end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !endsAddress(end)) end++;
+        bool foreign = false; // has letters of these scripts
+        for (; end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !endsAddress(end, foreign); end++)
+            foreign |= t[end] >= 0xE00 && isLetter(t[end]);
         // Punctuation after the address doesn't belong to it, except brackets that were opened in the address.
         const auto surplus = [&](wchar_t a, wchar_t b) {
             const auto from = t.begin() + long(i), to = t.begin() + long(end);
@@ -410,6 +432,7 @@ private:
     size_t i = 0; // position in `t`
     Span in_;
     std::vector<Span> outer_;
+    size_t unopened_ = 0;          // position of a "~~" that opens nothing, because its partner before it didn't
     size_t found_[MarkCount] = {}; // results of next()
     std::wstring plain_;           // characters without markup that are not in a run yet
     int& counter_;                 // of spoilers

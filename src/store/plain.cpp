@@ -105,7 +105,8 @@ std::string plainPreview(const std::string& text) {
     std::erase_if(plain, [=](wchar_t c) { return c == ISOLATE || c == END; });
     if (qv::readsPlainly(plain)) return trim(U(plain));
     const wchar_t direction = qv::signsOf(line)[0].leftward ? RIGHT_TO_LEFT : LEFT_TO_RIGHT;
-    return U({direction}) + trim(U(line));
+    const std::string words = trim(U(line));
+    return words.empty() ? "" : U({direction}) + words;
 }
 
 std::wstring messageLine(const std::string& content, std::optional<size_t> files) {

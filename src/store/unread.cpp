@@ -125,17 +125,17 @@ void messageArrived(const Msg& m, long long cid, bool sentHere) {
 }
 
 void messageDeleted(long long cid, long long mid) {
-    const auto found = g_marks.find(cid);
-    if (found == g_marks.end()) return;
-    found->second.news.erase(mid);
-    std::erase_if(found->second.unseen, [mid](const Msg& m) { return m.mid == mid; });
+    if (const auto found = g_marks.find(cid); found != g_marks.end()) found->second.news.erase(mid);
 }
 
 void channelRecordArrived(long long cid) {
     Channel& c = g_channels[cid];
     if (!hasReadMark(c)) return;
     Marks& marks = marksOf(cid);
-    if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end());  // deleted while I was away
+    if (g_syncing) { // newer ones were deleted while I was away
+        marks.news.erase(marks.news.upper_bound(c.last), marks.news.end());
+        std::erase_if(marks.unseen, [&c](const Msg& m) { return m.mid > c.last; });
+    }
     if (marks.fromRecord > c.last) marks.fromRecord = c.last > marks.read ? c.last : 0; // that message was deleted
     if (c.last > marks.known) {
         // While I am connected, the messages themselves arrive, too, unless the channel is new to me.

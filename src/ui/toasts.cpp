@@ -285,15 +285,15 @@ static RECT tooltipPlace(const std::wstring& text) {
     return {x, y, x + w, y + h};
 }
 
-// If the pointer quickly moves from here to a Wayland program, no event tells us: it seems to rest on the control. So a
-// tooltip closes when the user has had time to read it.
-static DWORD g_tipReadAt = 0; // tick
+// If the pointer quickly moves from here to a Wayland program, no event tells us: it seems to rest on the control. So
+// under Wayland, a tooltip closes when the user has had time to read it.
+static DWORD g_tipReadAt = 0; // tick; 0: it stays open
 
 void showTooltip() {
     KillTimer(g_hwnd, TIMER_TOOLTIP);
     if (g_tipPending.empty() || qv_byFinger()) return;
     if (g_tipPending == g_tipShown) {
-        if (int(GetTickCount() - g_tipReadAt) >= 0) closeOverlays(OV_TIP);
+        if (g_tipReadAt && int(GetTickCount() - g_tipReadAt) >= 0) closeOverlays(OV_TIP);
         return;
     }
     for (const Overlay* o : g_overlays)
@@ -305,6 +305,6 @@ void showTooltip() {
         OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top,
         [text = g_tipShown, wraps = tooltipWraps(g_tipShown)](RECT client) { paintTooltip(client, text, wraps); });
     const unsigned readingMs = 3000 + MS_PER_LETTER * unsigned(g_tipShown.size());
-    g_tipReadAt = GetTickCount() + readingMs;
-    SetTimer(g_hwnd, TIMER_TOOLTIP, readingMs + 20, nullptr);
+    g_tipReadAt = getenv("WAYLAND_DISPLAY") ? GetTickCount() + readingMs : 0;
+    if (g_tipReadAt) SetTimer(g_hwnd, TIMER_TOOLTIP, readingMs + 20, nullptr);
 }

@@ -131,7 +131,7 @@ struct Join { // a request to be let into a room
     bool wanted = true; // false if I have hung up or chosen another room since
     long long askedAt = steadyMs();
     bool isOverdue = false;    // the service answers later requests, but not this one: it hardly ever will
-    bool maybeRefused = false; // by a refusal that names no request; true if no other answer follows
+    bool maybeRefused = false; // a refusal came that names no request: it may be for this join
 };
 static std::vector<Join> g_joins; // not answered yet; answers come in this order. Those still wanted are the last
 // The service may have let me into these rooms without my being there: the answer was lost with the connection, or came
@@ -347,7 +347,9 @@ void reviewCall() {
     const ModalState* terms = findModal(Mo::Terms);
     const bool covered = terms && terms->required; // the user can't reach the call's buttons
     const Join* join = pendingJoin();
-    const bool ignored = !insideCall() && join && join->cid == g_myVoice && join->isOverdue;
+    // Also a first join that was refused without a name: nothing else would end it.
+    const bool mine = join && (join->cid == g_myVoice || (!g_myVoice && join->maybeRefused));
+    const bool ignored = !insideCall() && mine && join->isOverdue;
     if (ignored && join->maybeRefused) {
         leaveVoice();
         toastErr(L"The call didn't go through. Please try again.");

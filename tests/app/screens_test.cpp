@@ -262,6 +262,7 @@ TEST_F(ActiveWindow, OneNoticeTellsOfMentionsFarAboveTheNewestMessage) {
     };
     visit();
 
+    g_prefs.mchans = {5}; // mentions count there, too
     selectChannel(20);
     write("@moss");
     const long long last = write("@moss");
@@ -276,6 +277,7 @@ TEST_F(ActiveWindow, OneNoticeTellsOfMentionsFarAboveTheNewestMessage) {
     noticesExpire();
     visit();
     EXPECT_TRUE(g_desk.empty()) << "told already";
+    g_prefs.mchans.clear();
 
     const struct {
         const char* what;
@@ -283,8 +285,6 @@ TEST_F(ActiveWindow, OneNoticeTellsOfMentionsFarAboveTheNewestMessage) {
         bool clicksNotice;
     } quiet[] = {{"in view", [&] { write("hi", 60), write("@moss"); }, false},
                  {"its own notice was clicked", [&] { write("@moss"), write("hi", 60); }, true},
-                 {"muted", [&] { g_prefs.mchans = {5}, write("@moss"), write("hi", 60); }, false},
-                 {"do not disturb", [&] { g_me.status = "dnd", write("@moss"), write("hi", 60); }, false},
                  {"no notices", [&] { g_prefs.notify = false, write("@moss"), write("hi", 60); }, false}};
     for (const auto& c : quiet) {
         selectChannel(20);
@@ -297,10 +297,19 @@ TEST_F(ActiveWindow, OneNoticeTellsOfMentionsFarAboveTheNewestMessage) {
         for (int i = 0; i < 3; i++) frame();
         EXPECT_FALSE(hasUnread(5)) << c.what;
         EXPECT_TRUE(g_desk.empty()) << c.what;
-        g_prefs.mchans.clear();
         g_prefs.notify = true;
-        g_me.status = "online";
     }
+
+    g_me.status = "dnd";
+    selectChannel(20);
+    write("@moss");
+    write("hi", 60);
+    visit();
+    EXPECT_TRUE(g_desk.empty());
+    g_me.status = "online";
+    frame();
+    EXPECT_EQ(g_desk.size(), 1u) << "told when notices are wanted again";
+    noticesExpire();
 
     selectChannel(20);
     write("@moss");
@@ -318,10 +327,12 @@ TEST_F(ActiveWindow, NoTooltipOpensOverAnotherProgram) {
     const auto box = find("Call");
     ASSERT_TRUE(box);
     const POINT profile{box->right + px(40), middle(*box).y};
+    setenv("WAYLAND_DISPLAY", "wayland-0", 1); // there the pointer may leave unnoticed
     move(profile);
     fire(TIMER_TOOLTIP);
+    unsetenv("WAYLAND_DISPLAY");
     EXPECT_EQ(tips(), 1);
-    EXPECT_TRUE(eventually([&] { return fire(TIMER_TOOLTIP), !tips(); })) << "the pointer may have left unnoticed";
+    EXPECT_TRUE(eventually([&] { return fire(TIMER_TOOLTIP), !tips(); }));
     move({g_W / 2, g_H / 2});
     move(profile);
     SendMessageW(g_hwnd, WM_ACTIVATEAPP, FALSE, 0);

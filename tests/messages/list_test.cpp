@@ -683,8 +683,9 @@ TEST_F(List, AWordInSeveralStylesStaysOnOneLine) {
         for (size_t i = 0; i < pieces.size(); i++) {
             const RtPiece& p = pieces[i];
             const size_t solid = p.text.find_last_not_of(L' ') + 1;
-            if (width > 30) EXPECT_LE(p.x + pieceCharX(p, int(solid)), width + 1) << U(p.text); // 1: rounded up
-            if (width < 200 || !i || p.x > pieces[i - 1].x) continue; // 200: each word fits into a line
+            const int end = p.x + pieceCharX(p, int(solid));
+            EXPECT_TRUE(end <= width + 1 || width <= 30) << U(p.text); // 1: rounded up; 30: narrower than an emoji
+            if (width < 200 || !i || p.x > pieces[i - 1].x) continue;  // 200: each word fits into a line
             EXPECT_EQ(pieces[i - 1].text.back(), L' ') << U(p.text) << " was torn off at " << width;
         }
     }

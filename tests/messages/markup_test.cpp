@@ -93,6 +93,7 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"**a __b__ c**", "[b a ][bu b][b  c]"},
         // Friendly signs, file names and faces
         {L"네~~ 감사합니다~~ はい~~またね~~ 네~~~~감사~~~~", "네~~ 감사합니다~~ はい~~またね~~ 네~~~~감사~~~~"},
+        {L"A款~~199~~149，B款~~299~~249 *♪ ♪ la*", "A款~~199~~149，B款~~299~~249 [i ♪ ♪ la]"},
         {L"wrong~~right~~ ~~틀림~~ ~~.env~~", "wrong[s right] [s 틀림] [s .env]"},
         {L"議事録_2024_最終版.xlsx หน้า_รายงาน_ใหม่ फ़ाइल_नाम_१", "議事録_2024_最終版.xlsx หน้า_รายงาน_ใหม่ फ़ाइल_नाम_१"},
         {L"ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m", "ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m"},
@@ -126,8 +127,9 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"HTTP://x.y", "HTTP://x.y"},
         {L"看https://x.y/a，好 https://x.y/a很好 https://x.y/很好。好",
          "看[L https://x.y/a]，好 [L https://x.y/a]很好 [L https://x.y/很好]。好"},
-        {L"https://x.y/a؟ https://x.y/a، https://x.y/a입니다 https://x.y/위키 https://x.y/a\u00A0!",
-         "[L https://x.y/a]؟ [L https://x.y/a]، [L https://x.y/a]입니다 [L https://x.y/위키] [L https://x.y/a]\u00A0!"},
+        {L"https://x.y/a؟ https://x.y/a، https://x.y/a입니다 https://x.y/K리그_제2부 https://x.y/a\u00A0!",
+         "[L https://x.y/a]؟ [L https://x.y/a]، [L https://x.y/a]입니다 [L https://x.y/K리그_제2부] [L "
+         "https://x.y/a]\u00A0!"},
         {L"https://x.y/a،وشكراً «https://x.y/a»ו https://x.y/aได้เลย",
          "[L https://x.y/a]،وشكراً «[L https://x.y/a]»ו [L https://x.y/a]ได้เลย"},
         {L"\u2068https://x.y/a\u2069 https://x.y/a\u200E", "\u2068[L https://x.y/a]\u2069 [L https://x.y/a]\u200E"},

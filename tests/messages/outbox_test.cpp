@@ -55,7 +55,7 @@ TEST_F(Composer, SlowModeTellsHowLongToWaitUnlessIMayIgnoreItInThisChannel) {
         mine.ts = serviceNow() * 1000;
         g_chan[5].msgs = {mine};
         g_channels[5].slow = c.slow;
-        g_channels[5].perms = rights | (c.exempt ? Perm::ManageMessages : 0);
+        g_channels[5].perms = c.exempt ? rights | Perm::ManageMessages : rights;
         g_toasts.clear();
         fset(FIELD_COMPOSER, L"");
         type("hi");

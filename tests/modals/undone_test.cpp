@@ -142,7 +142,7 @@ TEST_F(Undone, RefusedListIsRequestedOnlyOnce) {
 // A dialog waits for ten seconds. After them, too, a lost connection must not make it forget what it has sent.
 TEST_F(Undone, AfterALongSilenceADialogStillKnowsItsRequest) {
     const std::vector<Rec> made = {{{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "1"}}};
-    for (bool happened : {true, false}) {
+    for (const auto& [happened, covered] : {std::pair(true, false), {false, false}, {true, true}, {false, true}}) {
         ready();
         openModal(Mo::AddServer);
         frame();
@@ -156,7 +156,9 @@ TEST_F(Undone, AfterALongSilenceADialogStillKnowsItsRequest) {
         EXPECT_TRUE(shows("This may have gone through."));
         key(VK_RETURN);
         EXPECT_EQ(std::ranges::count(sent(), "guild_create", &Pkt::type), 1);
+        if (covered) confirmBox(L"Something else", L"", L"OK", false, false, [] {});
         ready(happened ? made : std::vector<Rec>());
+        if (covered) closeModal();
         frame();
         EXPECT_EQ(g_mo.kind == Mo::None, happened);
         EXPECT_EQ(shows("this didn't go through"), !happened);

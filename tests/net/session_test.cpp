@@ -66,7 +66,7 @@ TEST(Connecting, ClientsReconnectAtDifferentTimes) {
     Home home;
     std::atomic<ULONGLONG> last{0}, rest{0};
     Server server([&](int) { rest = GetTickCount64() - last.exchange(GetTickCount64()); });
-    std::set<ULONGLONG> rests;
+    std::vector<ULONGLONG> rests; // ms
     for (int i = 0; i < 5; i++) {
         Client client(server.port);
         rest = 0;
@@ -74,9 +74,11 @@ TEST(Connecting, ClientsReconnectAtDifferentTimes) {
         ASSERT_TRUE(client.until([&] { return rest > 0; }));
         rest = 0;
         ASSERT_TRUE(client.until([&] { return rest > 0; }));
-        rests.insert(rest / 50);
+        rests.push_back(rest);
     }
-    EXPECT_GE(rests.size(), 3u);
+    // Five random pauses of 500 to 1500 ms lie so close together once in 30000 runs.
+    const auto [shortest, longest] = std::ranges::minmax(rests);
+    EXPECT_GT(longest - shortest, 50u);
 }
 
 // The remembered route is tried first, then the others, each once. The status contains all their errors.

@@ -194,7 +194,9 @@ TEST_F(Chooser, AClosedDialogIsNotFollowedByAnother) {
     portal.waits = true;
     Window dialog;
     dialog.answer = [&](const MSG& m) -> std::optional<LRESULT> {
-        if (m.message == WM_ACTIVATE && m.wParam == WA_ACTIVE) portal.waits = false; // it was brought to the front
+        // Not when the desktop gives the keyboard to the new window, which may take until the client asks the portal.
+        const bool toFront = m.message == WM_ACTIVATE && m.wParam == WA_ACTIVE && qvs().dialog.seen;
+        if (toFront) portal.waits = false; // the user closes it
         return {};
     };
     SetForegroundWindow(main.w);

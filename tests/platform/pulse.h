@@ -5,6 +5,8 @@
 #include <spawn.h>
 #include <sys/wait.h>
 
+#include <stdexcept>
+
 #include "platform/support.h"
 
 class SoundServer {
@@ -21,7 +23,9 @@ public:
                                "-L",
                                door.c_str(),
                                nullptr};
-        EXPECT_EQ(posix_spawnp(&pid, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
+        // An exception fails just this test: without a server, its devices would be null.
+        if (posix_spawnp(&pid, words[0], nullptr, nullptr, const_cast<char**>(words), environ))
+            throw std::runtime_error("there is no pulseaudio: \"tools/packages test\" installs it");
         for (int i = 0; i < 1000 && !std::filesystem::exists(socket); i++) usleep(10000);
     }
     ~SoundServer() {

@@ -38,7 +38,7 @@ struct Recording {
     char samples[BUFFERS][1920];
 
     explicit Recording(int number) : device(microphone(number, event)) {
-        EXPECT_TRUE(device);
+        if (!device) throw std::runtime_error("the microphone can't be opened");
         for (int i = 0; i < BUFFERS; i++) {
             headers[i].lpData = samples[i];
             headers[i].dwBufferLength = sizeof samples[i];

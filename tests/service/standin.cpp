@@ -114,9 +114,10 @@ Standin::Id Standin::openDm(Id a, Id b) {
     });
 }
 
-Standin::Id Standin::say(Id cid, Id uid, const std::string& text, const std::string& files) {
+Standin::Id Standin::say(Id cid, Id uid, const std::string& text, const std::string& files, Id ts) {
     return with(*s, [&](World& w) {
         Message m;
+        m.ts = ts;
         m.cid = cid;
         m.uid = uid;
         m.content = text;

@@ -53,7 +53,8 @@ public:
     void join(Id gid, Id uid);
     void befriend(Id a, Id b);
     Id openDm(Id a, Id b);
-    Id say(Id cid, Id uid, const std::string& text, const std::string& files = ""); // returns the message's id
+    // Returns the message's id. `ts`: when it was written, in ms; 0 for now.
+    Id say(Id cid, Id uid, const std::string& text, const std::string& files = "", Id ts = 0);
     std::string addFile(const std::string& name, const std::string& bytes, int w = 0, int h = 0);
     Id publishPlugin(const std::string& name, const std::string& code); // a known name gets a new version
     std::string token(Id uid);                                          // for "resume", and for session.dat

@@ -23,6 +23,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 // ---- the greeting ----
 
@@ -52,8 +53,8 @@ static void onCaptcha(const Pkt& p) {
 }
 
 static void onNameCheck(const Pkt& p) {
-    if (p.g("username") != trim(fstr(FIELD_REG_NAME))) return; // the user has typed on
-    g_unameOk = p.g("ok") == "1" ? 1 : 2;                      // free or taken
+    if (p.g("username") != nameIn(FIELD_REG_NAME)) return; // the user has typed on
+    g_unameOk = p.g("ok") == "1" ? 1 : 2;                  // free or taken
     g_unameMsg = W(p.g("msg"));
     repaint();
 }

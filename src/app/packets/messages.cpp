@@ -63,7 +63,7 @@ static void onMsg(const Pkt& p) {
 // Returns all lists that may have a message of the channel, and repaints the popups that show pins and search results.
 static std::vector<std::vector<Msg>*> listsWith(long long cid) {
     invalidateCards();
-    std::vector<std::vector<Msg>*> lists{&g_pins, &g_searchRes};
+    std::vector<std::vector<Msg>*> lists{&g_pins, &g_searchRes, &unseenMentions(cid)};
     if (auto chan = g_chan.find(cid); chan != g_chan.end())
         lists.insert(lists.end(), {&chan->second.msgs, &chan->second.arrivedMeanwhile});
     return lists;

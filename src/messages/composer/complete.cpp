@@ -10,6 +10,7 @@
 #include "platform/reading.h"
 #include "store/chanrefs.h"
 #include "store/order.h"
+#include "store/markup.h"
 #include "store/people.h"
 #include "store/permissions.h"
 #include "store/records.h"
@@ -241,7 +242,7 @@ void acCompute() {
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
     // In many scripts a name may follow a word without a space. In e-mail addresses, "@" follows an ASCII character.
     const size_t sign = to > start ? text.find_last_of(L"@＠#＃", to - 1) : text.npos;
-    if (sign != text.npos && sign > start && nameJoins(text, sign)) start = sign;
+    if (sign != text.npos && sign > start && nameJoins(text, sign) && !rtVerbatim(text)[sign]) start = sign;
     static std::wstring afterCaret; // the text after the caret when the word was begun: not a part of the word
     if (text.size() > last.size() && start + 1 == to) afterCaret = text.substr(to);
     const size_t next = text.find_first_not_of(L"_-.", to);

@@ -468,7 +468,7 @@ bool showsNewest(long long cid) {
 
 long long firstInView(long long cid) { return g_list.cid == cid ? g_list.topMid : 0; }
 
-bool isInView(long long cid, long long mid) {
+bool isMessageInView(long long cid, long long mid) {
     const Row* row = g_list.cid == cid ? rowOf(mid) : nullptr;
     const int low = int(lroundf(g_scrollTo[SCROLL_MESSAGES]));
     return row && row->below < low + viewHeight() && row->top() > low;

@@ -42,7 +42,7 @@ void reviewMentions() {
     const long long cid = g_selChan;
     if (!isWatched(cid)) return;
     std::vector<Msg>& unseen = unseenMentions(cid);
-    std::erase_if(unseen, [cid](const Msg& m) { return isInView(cid, m.mid); });
+    std::erase_if(unseen, [cid](const Msg& m) { return isMessageInView(cid, m.mid); });
     // The search for missed messages may find more of them.
-    if (!unseen.empty() && seesNewest() && !looksForMissed(cid)) tellMentionsAbove(std::exchange(unseen, {}), cid);
+    if (!unseen.empty() && seesNewest() && !looksForMissed(cid)) tellMentionsAbove(unseen, cid);
 }

@@ -55,7 +55,7 @@ void cancelEmailChange() {
 
 void askForEmailCode() {
     if (!formMaySend()) return;
-    std::string address = trim(fstr(FIELD_NEW_EMAIL)), password = fstr(FIELD_EMAIL_PASSWORD);
+    std::string address = nameIn(FIELD_NEW_EMAIL), password = fstr(FIELD_EMAIL_PASSWORD);
     std::string code = codeIn(FIELD_ACCOUNT_CODE);
     if (address.find('@') == std::string::npos) return formRefuse(L"Enter your new email address.", FIELD_NEW_EMAIL);
     if (password.empty()) return formRefuse(L"Enter your password.", FIELD_EMAIL_PASSWORD);

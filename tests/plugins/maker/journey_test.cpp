@@ -100,9 +100,11 @@ void testSaveAndPublish(Person& author, Standin& service) {
     EXPECT_TRUE(author.find("mira! You're member #")) << author.allTexts();
 
     author.press("Save");
-    ASSERT_TRUE(author.sees("v1 • private • saved")) << author.allTexts();
+    const Pkt save = service.waitFor("pl_save").packet;
+    ASSERT_EQ(save.type, "pl_save") << "the click has sent nothing:\n" << author.allTexts();
     auto welcome = std::ranges::find(PL_TEMPLATES, std::wstring_view(L"Welcome"), &PlTemplate::title);
-    EXPECT_EQ(textOf(service.waitFor("pl_save").packet.g("code")), welcome->code);
+    EXPECT_EQ(textOf(save.g("code")), welcome->code);
+    ASSERT_TRUE(author.sees("v1 • private • saved")) << author.allTexts();
 
     author.press("Publish");
     ASSERT_TRUE(author.sees("Show it in the plugin library")); // its switch is at the right end of the sentences
