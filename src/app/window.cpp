@@ -143,6 +143,7 @@ static void onDestroy() {
 static void onInactive() {
     closeOverlays(OV_ANCHORED | OV_TIP);
     g_mainCtx.mouseInside = false; // a tooltip that still waits must not open over another program
+    g_mainCtx.mouse = {-1, -1};    // or the next movement would show nothing new: the control under it is the same
     repaint();
     if (g_mainCtx.mouseDown) abandonPress();
     endKeyRecording();

@@ -14,11 +14,12 @@
 // Faults in other libraries, which the sanitizers should not report. SDL reads a few bytes past the end of a text of
 // its own when a key with an accent is released, and doesn't free what it gets from libpulse when a sound device comes;
 // over SDL 3, stacks end before libpulse. fontconfig links its records by distances, so the leak checker takes live
-// ones for lost; libdbus keeps a buffer. The thread checker doesn't see the locks of glib and the text libraries.
+// ones for lost; libdbus keeps a buffer, and newlocale() the folders of LOCPATH. The thread checker doesn't see the
+// locks of glib and the text libraries.
 #ifdef __SANITIZE_ADDRESS__
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libSDL2\n"; }
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig\nleak:libdbus\nleak:libpulse\nleak:libSDL3\n";
+    return "leak:libfontconfig\nleak:libdbus\nleak:libpulse\nleak:libSDL3\nleak:__argz_add_sep\n";
 }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 #elif defined __SANITIZE_THREAD__

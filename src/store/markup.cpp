@@ -276,7 +276,7 @@ private:
         const wchar_t eye = at(1), next = at(2), SHOWN_AS_EMOJI = 0xFE0F;
         // isLetter() is true for ﾟ, too. Emoji lie beyond 0xFFFF.
         const bool sign = eye == L'^' || eye == L'ﾟ' || (eye > 0x7F && eye < 0x10000 && !isLetter(eye));
-        const bool eyes = next == eye ? eye == L'^' || eye == L'＾'
+        const bool eyes = next == eye ? (eye == L'^' || eye == L'＾') && !isBlank(at(3))
                                       : areEyes(eye, at(3)) && !isBlank(next) && eye != L'’' && next != SHOWN_AS_EMOJI;
         const bool face = (sign && eyes) || (eye == L'´' && next > 0x7F) || (eye == L'_' && next == L'*');
         if (!face) return 0;

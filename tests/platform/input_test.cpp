@@ -575,18 +575,26 @@ TEST_F(MethodFields, UndoOneWordOfATextWithoutBlanks) {
 }
 
 TEST_F(MethodFields, ShowTheCaretInsideTheWordThatIsCorrected) {
-    const auto caretAfter = [this](const char* keys, const std::wstring& text) {
-        const int before = method.caretX;
-        type(keys);
+    const auto write = [this](const std::wstring& text) {
+        type("a");
         expect(field, text);
-        EXPECT_TRUE(runUntil([&] { return method.caretX != before; })) << keys;
+    };
+    const auto isCaretAt = [this](int x) { return runUntil([&] { return method.caretX == x; }); };
+    const auto movedFrom = [this](int x) {
+        EXPECT_TRUE(runUntil([&] { return method.caretX != x; }));
         return method.caretX.load();
     };
-    const int first = caretAfter("a", L"A"), second = caretAfter("a", L"AA");
+    const int before = method.caretX;
+    write(L"A");
+    const int first = movedFrom(before);
+    write(L"AA");
+    const int letter = movedFrom(first) - first;
     method.behind = 2;
-    EXPECT_EQ(caretAfter("a", L"AAA"), first);
+    write(L"AAA");
+    EXPECT_TRUE(isCaretAt(first));
     method.behind = 0;
-    EXPECT_EQ(caretAfter("a", L"AAAA") - first, 3 * (second - first));
+    write(L"AAAA");
+    EXPECT_TRUE(isCaretAt(first + 3 * letter));
 }
 
 // All events arrive together, as after a busy moment. A click ends the word, and the method delivers it late.

@@ -395,8 +395,8 @@ private:
         const bool begins = signs.empty() || signs[runAt + from].breaks;
         const bool ends = signs.empty() || signs[runAt + to].breaks || (to < text.size() && isSpace(text[to]));
         if (begins && !ends) w = unbroken(from);
-        // What goes on in a word that is longer than a line also stays on this line if it has to be broken anyway.
-        if (!fits(w) && (begins || w <= width - indent)) endLine();
+        // What goes on in a word stays on this line, and is broken at its end if the whole word is longer than a line.
+        if (begins && !fits(w)) endLine();
     }
 
     // Returns the width of the text from this character to the next place where a line may end, without spaces there.
@@ -427,14 +427,14 @@ private:
 
     // Writes a word, in several lines if it is too wide for one. `w`: its width. `join`: see place().
     void writeLong(size_t from, size_t to, int w, bool join) {
-        while (w > width - indent) {
-            size_t end = from + charsThatFit(rtFont(run->flags), run->text, from, width - x);
-            if (end >= to) break;
+        while (w > width - indent || !fits(w)) {
+            const size_t end = std::min(from + charsThatFit(rtFont(run->flags), run->text, from, width - x), to);
             const int part = measure(from, end);
             if (x > indent && x + part > width) { // behind another part of the word, not even one letter fits
                 endLine();
                 continue;
             }
+            if (end == to) break;
             place(from, end, part, false);
             endLine();
             from = end;
