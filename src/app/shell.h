@@ -55,7 +55,7 @@ void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 // start of each frame (`frameFollows`). What depends on what the frame shows is decided after it, in onPaint().
 void settle(bool frameFollows = false);
 bool settleDialog(); // its part for g_mo, whose drafts follow their records; false if the subject of g_mo is gone
-void reviewLive();   // its part for all that records, plays or rings, see live.cpp
+void reviewLive();   // its part for all that records, plays or rings
 
 void quit(HWND wnd); // ends the program; asks first if that would lose something, and then only the answer ends it
 

@@ -15,6 +15,6 @@ void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finis
 void forgetOutcome();  // when another request is sent, or the user signs out
 bool outcomeUnknown(); // true from the lost connection until "ready": sending again could create a second server
 
-void dialogsLostConnection();
-void dialogsWaitInVain(); // when requests have waited too long
-void dialogsGotRecords(); // after "ready"
+void dialogsLostConnection(); // before forgetRequests()
+void dialogsWaitInVain();     // when requests have waited too long
+void dialogsGotRecords();     // after "ready"

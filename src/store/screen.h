@@ -1,5 +1,5 @@
 // What the main window shows: the screen, and the open server and channel. Read by everybody, on the UI thread.
-// Written only by goScreen (auth/screens.h) and messages/navigation.
+// To change them, call goScreen (auth/screens.h) or messages/navigation.
 #pragma once
 
 enum class Scr : int {

@@ -65,7 +65,7 @@ void toggleDeaf();
 
 // ---- events from the service and the connection ----
 
-bool enterRoom(long long cid);               // the service lets me in. False: I don't want to be there any more
+bool enterRoom(long long cid); // the service lets me in; then the caller starts g_udpv. False: I'm not joining any more
 void setCallRights(bool speak, bool stream); // what that answer allows me; called after the records that come with it
 long long joinRefused();                     // returns the room that was asked for
 void joinMayBeRefused();                     // something was refused, but the service doesn't say what

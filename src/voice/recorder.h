@@ -1,5 +1,5 @@
-// Records a voice message. Called by the composer and at shutdown. UI thread, except `loop`: it runs on its own thread,
-// and reports through the mutex, the atomics and window messages.
+// Records a voice message. Called by the composer, by joinVoice and at shutdown. UI thread, except `loop`: it runs on
+// its own thread, and reports through the mutex, the atomics and window messages.
 #pragma once
 #include <atomic>
 #include <deque>

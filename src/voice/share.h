@@ -47,7 +47,7 @@ extern bool g_stageFull;     // the stage fills the voice room and hides the peo
 
 void watchStream(long long uid); // shows that screen on the stage; with my own id, what I share
 void stopWatching();             // empties the stage
-void watchAgain();               // after a lost connection, because the service has forgotten what I watch
+void watchAgain();               // back in the call after a lost connection: the service has forgotten what I watch
 long long stagedStream();        // the person whose screen is on the stage, or 0
 
 struct SvIn { // a frame as received
