@@ -350,8 +350,8 @@ private:
     // "!" and "?".
     bool endsAddress(size_t p, bool foreign) const {
         const auto in = [c = t[p]](wchar_t from, wchar_t to) { return c >= from && c <= to; };
-        const bool goesOn = !foreign && isWord(t[p - 1]);
-        return (goesOn && (in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || isKoreanEnding(p))) ||
+        const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || (in(0xAC00, 0xD7A3) && isKoreanEnding(p));
+        return (word && !foreign && isWord(t[p - 1])) ||
                std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】،؛؟۔।»", t[p]);
     }
 
