@@ -90,8 +90,8 @@ struct ModalState {
     bool required = false; // Terms, Update: the user can't go on without it
     bool kept = false;     // RecoveryCodes: the user has saved or copied them
 
-    // What the dialog itself does when another one opens above it, when it closes, and when the user wants to close it.
-    // Without `leave`, it closes.
+    // What the dialog itself does. covered: another one opens above it. leave: the user wants to close it; if empty, it
+    // closes. gone: it closes.
     std::function<void()> covered, leave;
     std::function<void(ModalState&)> gone;
 

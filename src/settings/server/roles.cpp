@@ -159,7 +159,7 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
 
 void settleRole(long long gid) {
     const long long awaited = -g_mo.roleSel, selected = settleSelection(rolesAsDropped(gid));
-    if (selected != g_mo.roleLoaded) loadRole(selected);
+    if (selected && selected != g_mo.roleLoaded) loadRole(selected);    // without its record, the edits wait for it
     if (!selected || selected != awaited || !g_moStack.empty()) return; // not below a question
     g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0;
     tabInto(FIELD_ROLE_NAME); // so that the user can name a new role
@@ -167,7 +167,7 @@ void settleRole(long long gid) {
 
 void rolesTab(PageColumn& col, long long gid) {
     const std::vector<long long> roles = rolesAsDropped(gid);
-    const long long selected = g_mo.roleLoaded;
+    const long long selected = g_roles.count(g_mo.roleLoaded) ? g_mo.roleLoaded : 0;
     const RECT& pane = paneRect();
     PageColumn list{col.x, col.y + int(lroundf(g_scroll[SCROLL_SETTINGS])), std::min(col.w / 3, px(250))};
     int divider = list.right() + px(14), left = list.right() + px(28);

@@ -47,7 +47,7 @@ void followOverview(long long gid);
 void followRole();
 void followWelcome(long long gid);
 void settleRole(long long gid); // decides which role the Roles tab shows, and loads it into the draft
-void loadRole(long long rid);   // 0: none, because the selected one was deleted
+void loadRole(long long rid);
 
 // ---- rights and roles ----
 

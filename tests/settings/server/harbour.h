@@ -111,7 +111,7 @@ struct Harbour : MainWindow {
     }
     bool barShows() { return find("Discard").has_value(); }
 
-private:
+protected:
     std::map<std::pair<std::string, long long>, Rec> known;
 
     void put(const char* kind, const char* key, long long id, const Rec& fields) {

@@ -45,6 +45,19 @@ TEST_F(Roles, EditedRoleStaysSelectedAndUnchangedUntilSaved) {
     EXPECT_EQ(heard(), "role_update color=0 hoist=0 icon=0 name=everyone perms=" + n(USUAL - 0x80) + " rid=50 tag=");
 }
 
+// If the account is large, the roles come after "ready".
+TEST_F(Roles, EditsOutliveALostConnection) {
+    open("Roles");
+    select("Crew");
+    fill(FIELD_ROLE_NAME, "Deckhands");
+    std::vector<Rec> first, later;
+    for (const auto& [key, record] : known) (key.first == "r" ? later : first).push_back(record);
+    tell("ready", first);
+    tell("sync", later);
+    EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Deckhands");
+    EXPECT_TRUE(barShows());
+}
+
 TEST_F(Roles, ValuesOfOneRoleAreNeverSavedToAnother) {
     demote(Perm::ManageRoles);
     open("Roles");
