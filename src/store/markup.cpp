@@ -351,7 +351,7 @@ private:
     bool endsAddress(size_t p, bool foreign) const {
         const auto in = [c = t[p]](wchar_t from, wchar_t to) { return c >= from && c <= to; };
         const bool word = in(0xE00, 0xE7F) || in(0x3040, 0x9FFF) || (in(0xAC00, 0xD7A3) && isKoreanEnding(p));
-        return (word && !foreign && isWord(t[p - 1])) ||
+        return (word && !foreign && (isWord(t[p - 1]) || t[p - 1] == L')')) ||
                std::wcschr(L"\u00A0\u202F\u3000、。，！？；：（）「」『』《》【】،؛؟۔।»", t[p]);
     }
 
@@ -432,7 +432,8 @@ private:
     size_t i = 0; // position in `t`
     Span in_;
     std::vector<Span> outer_;
-    size_t unopened_ = 0;          // position of a "~~" that opens nothing, because its partner before it didn't
+    // Position of a "~~" that opens nothing, because its partner before it didn't.
+    size_t unopened_ = std::wstring::npos;
     size_t found_[MarkCount] = {}; // results of next()
     std::wstring plain_;           // characters without markup that are not in a run yet
     int& counter_;                 // of spoilers

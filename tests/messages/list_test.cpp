@@ -689,6 +689,13 @@ TEST_F(List, AWordInSeveralStylesStaysOnOneLine) {
             EXPECT_EQ(pieces[i - 1].text.back(), L' ') << U(p.text) << " was torn off at " << width;
         }
     }
+    const std::wstring longLink =
+        L"Read (https://a.example/a-long-address-that-fits-on-a-line-without-its-bracket), ok";
+    for (int width = 100; width < 800; width++) {
+        const std::vector<RtPiece> pieces = rtLayout(longLink, width, false)->pieces;
+        for (size_t i = 1; i < pieces.size(); i++)
+            EXPECT_FALSE(pieces[i - 1].text.ends_with(L'(') && pieces[i].x <= pieces[i - 1].x) << width;
+    }
 }
 
 TEST_F(List, IndentedCodeLinesUpInAllScripts) {

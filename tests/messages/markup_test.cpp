@@ -94,6 +94,7 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         // Friendly signs, file names and faces
         {L"네~~ 감사합니다~~ はい~~またね~~ 네~~~~감사~~~~", "네~~ 감사합니다~~ はい~~またね~~ 네~~~~감사~~~~"},
         {L"A款~~199~~149，B款~~299~~249 *♪ ♪ la* *^^ so*", "A款~~199~~149，B款~~299~~249 [i ♪ ♪ la] [i ^^ so]"},
+        {L"~~old~~ new (https://x.y/a)です", "[s old] new ([L https://x.y/a])です"},
         {L"wrong~~right~~ ~~틀림~~ ~~.env~~", "wrong[s right] [s 틀림] [s .env]"},
         {L"議事録_2024_最終版.xlsx หน้า_รายงาน_ใหม่ फ़ाइल_नाम_१", "議事録_2024_最終版.xlsx หน้า_รายงาน_ใหม่ फ़ाइल_नाम_१"},
         {L"ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m", "ㅠ_ㅠ ㅠ__ㅠ ^_^ ・_・ >_< m(_ _)m"},

@@ -428,9 +428,11 @@ private:
     // Writes a word, in several lines if it is too wide for one. `w`: its width. `join`: see place().
     void writeLong(size_t from, size_t to, int w, bool join) {
         while (w > width - indent || !fits(w)) {
-            const size_t end = std::min(from + charsThatFit(rtFont(run->flags), run->text, from, width - x), to);
+            const auto lettersIn = [&](int room) { return charsThatFit(rtFont(run->flags), run->text, from, room); };
+            const size_t letters = lettersIn(width - x), end = std::min(from + letters, to); // at least one
             const int part = measure(from, end);
-            if (x > indent && x + part > width) { // behind another part of the word, not even one letter fits
+            // Behind another part of the word, not even one letter fits.
+            if (x > indent && x + part > width && letters == lettersIn(0)) {
                 endLine();
                 continue;
             }
