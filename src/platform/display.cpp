@@ -178,6 +178,15 @@ void qv::roundOff(HWND w, int radius) {
     XShapeCombineRectangles(display, window, ShapeBounding, 0, 0, lines.data(), int(lines.size()), ShapeSet, YXBanded);
 }
 
+// The X server must know it, too: a click on a tooltip that closes at that moment would be lost with its window.
+void qv_shapeInput(QvWnd* w) {
+    const auto [display, window] = qv_onX11(w);
+    if (!display) return;
+    if (w->exStyle & WS_EX_TRANSPARENT)
+        XShapeCombineRectangles(display, window, ShapeInput, 0, 0, nullptr, 0, ShapeSet, Unsorted);
+    else XShapeCombineMask(display, window, ShapeInput, 0, 0, None, ShapeSet);
+}
+
 static Display* connection() { // SDL's; null if there is no window yet
     for (QvWnd* w : qvs().wins)
         if (Display* display = qv_onX11(w).display) return display;

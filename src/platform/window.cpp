@@ -2,6 +2,7 @@
 #include "platform/instance.h"
 #include "platform/internal.h"
 #include "platform/keyboard.h"
+#include "platform/xserver.h"
 
 void qv_setText(QvWnd* w, const wchar_t* text) {
     w->text = text ? text : L"";
@@ -84,6 +85,7 @@ static bool makeSdlWindow(QvWnd* w, const RECT& r) {
     if (!w->sdlWindow) return false;
     w->sdlId = SDL_GetWindowID(w->sdlWindow);
     applyIcon(w);
+    if (w->exStyle & WS_EX_TRANSPARENT) qv_shapeInput(w);
     qv_syncFromSdl(w);
     return true;
 }
@@ -260,7 +262,10 @@ LONG_PTR SetWindowLongPtrW(HWND w, int index, LONG_PTR value) {
     case GWLP_WNDPROC: w->proc = reinterpret_cast<WNDPROC>(value); break;
     case GWLP_ID: w->id = int(value); break;
     case GWL_STYLE: w->style = DWORD(value); break;
-    case GWL_EXSTYLE: w->exStyle = DWORD(value); break;
+    case GWL_EXSTYLE:
+        w->exStyle = DWORD(value);
+        if (w->sdlWindow) qv_shapeInput(w);
+        break;
     case GWLP_USERDATA: w->userData = value; break;
     }
     return before;
