@@ -115,7 +115,10 @@ void openedByLink() {
 
 void broughtToFront() {
     constexpr int RAISE_MS = 5000; // desktops bring the window to the front within this time
-    if (g_linkOpenedAt && int(GetTickCount() - g_linkOpenedAt) < RAISE_MS) keyTargetChanged(false), windowCame();
+    if (g_linkOpenedAt && int(GetTickCount() - g_linkOpenedAt) < RAISE_MS) {
+        keyTargetChanged(false);
+        windowCame();
+    }
     g_linkOpenedAt = 0;
 }
 

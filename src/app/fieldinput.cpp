@@ -186,7 +186,8 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         if (slot != FIELD_TERMS) { // read-only: nothing to cut or paste
             POINT at;
             GetCursorPos(&at);
-            composer ? composerMenu(wnd, at) : openMenu(editRows(wnd, g_f[slot].password), at);
+            if (composer) composerMenu(wnd, at);
+            else openMenu(editRows(wnd, g_f[slot].password), at);
             return 0;
         }
         break;

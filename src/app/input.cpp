@@ -254,8 +254,12 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         plLeaveBoxes();
         break;
     case WM_RBUTTONUP:
-        if (const auto menu = secondOf(g_mainCtx, at)) runIn(g_mainCtx, menu);
-        else if (g_secondCounted && qv_byFinger()) press(wnd, at), release(at); // a long tap where there is no menu
+        if (const auto menu = secondOf(g_mainCtx, at)) {
+            runIn(g_mainCtx, menu);
+        } else if (g_secondCounted && qv_byFinger()) { // a long tap where there is no menu
+            press(wnd, at);
+            release(at);
+        }
         break;
     case WM_MBUTTONDOWN: taken = capturePttKey(VK_MBUTTON); break;
     case WM_XBUTTONDOWN:

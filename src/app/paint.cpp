@@ -83,7 +83,8 @@ void paintScreen(bool covered) {
         return;
     }
     int top = paintConnectionBanner();
-    g_streamFs ? paintStreamFullscreen({0, top, g_W, g_H}) : paintLayout(top);
+    if (g_streamFs) paintStreamFullscreen({0, top, g_W, g_H});
+    else paintLayout(top);
     for (auto& late : std::exchange(g_late, {})) late();
     drawScrollbars(!covered);
 }

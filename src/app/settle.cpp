@@ -100,5 +100,6 @@ void settle(bool frameFollows) {
     if (settleRequests()) repaint(); // first, because the others ask which changes are still pending
     reviewLive();
     workOutbox();
-    frameFollows ? settleScreen() : reviewSight(); // nothing new is in sight until the frame has shown it
+    if (frameFollows) settleScreen(); // nothing new is in sight until the frame has shown it
+    else reviewSight();
 }

@@ -76,7 +76,8 @@ void signedOut(const std::wstring& message, bool chosen) {
     closeOverlays(~0); // they are about this account; the notice of plSignedOut() comes later and stays
     g_token.clear();
     forgetSignIn();
-    chosen ? dropUnfinished() : finishUnfinished();
+    if (chosen) dropUnfinished();
+    else finishUnfinished();
     abandonRequests();
     unsentSignedOut();
     resetData();

@@ -196,7 +196,10 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     g_net.repeats = isRepeated;
     g_net.sent = noteRequest;
     g_net.start();
-    onDisk([] { return qv::clearOldTempDirs(), true; });
+    onDisk([] {
+        qv::clearOldTempDirs();
+        return true;
+    });
     for (HFONT font : F) lineHeight(font); // loads the fonts while the client connects, so that no frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);

@@ -90,7 +90,8 @@ static bool asksBeforeQuitting() {
     if (!loses && !plWorkAtRisk()) return false;
     const auto end = [] { plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, CLOSE_ENDING, 0); }); };
     restoreWindow();
-    loses ? confirmBox(L"Close Quorvel?", loses, L"Close", true, false, end) : end();
+    if (loses) confirmBox(L"Close Quorvel?", loses, L"Close", true, false, end);
+    else end();
     return true;
 }
 
@@ -210,7 +211,8 @@ static void onPaint(HWND wnd) {
     giveFocus();
     // The backdrop of a dialog needs whole frames. An animation ends with a whole frame: other things may have changed.
     const bool covered = g_mo.kind != Mo::None || g_backdrop.closedAt;
-    if (g_animating) covered ? startAnim() : followMotion();
+    if (g_animating && covered) startAnim();
+    else if (g_animating) followMotion();
     else if (g_wantFrames.exchange(false) && !EqualRect(&part, &all)) repaint();
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // something may have moved under the pointer
     updateTooltip();
@@ -296,7 +298,10 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
 
     case WM_ACTIVATE:
-        if (LOWORD(wp) != WA_INACTIVE) broughtToFront(), reviewSight();
+        if (LOWORD(wp) != WA_INACTIVE) {
+            broughtToFront();
+            reviewSight();
+        }
         break;
     case WM_ACTIVATEAPP:
         if (!wp) onInactive();

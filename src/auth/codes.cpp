@@ -100,7 +100,8 @@ static void askForNewPassword(AuthColumn& col) {
 }
 
 void resetForm(AuthColumn& col) {
-    g_forgotStage ? askForNewPassword(col) : askForAddress(col);
+    if (g_forgotStage) askForNewPassword(col);
+    else askForAddress(col);
     backToSignIn(col.row(20), LINK_LEFT);
     col.y += px(30);
 }

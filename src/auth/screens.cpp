@@ -136,7 +136,10 @@ void paintAuth() {
     switch (g_scr) {
     case Scr::Main: break;
     // A user who distrusts the server comes here from any other screen.
-    case Scr::Loading: g_net.hold || strangerAnswers() ? paintCard(trustForm) : paintLoading(); break;
+    case Scr::Loading:
+        if (g_net.hold || strangerAnswers()) paintCard(trustForm);
+        else paintLoading();
+        break;
     case Scr::Maintenance: paintMaintenance(); break;
     case Scr::SignIn: paintCard(strangerAnswers() ? trustForm : signInForm); break;
     case Scr::Register: paintCard(registerForm); break;

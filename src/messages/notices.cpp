@@ -219,7 +219,10 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
 }
 
 void notifyFriendRequest(long long uid) {
-    if (!asksToBeFriend(uid)) return void(g_toldAskers.erase(uid));
+    if (!asksToBeFriend(uid)) {
+        g_toldAskers.erase(uid);
+        return;
+    }
     if (!needName(uid) || !g_toldAskers.insert(uid).second || silenced(GAME_FRIENDS)) return;
     playSound();
     const auto holds = [uid] { return asksToBeFriend(uid); };

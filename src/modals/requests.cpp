@@ -138,7 +138,10 @@ std::deque<Request>::iterator oldestMatching(const Pkt& answer) {
         // With `readRecords`, an answer to an older change must not end a newer one, or the next would undo it.
         const bool stillExpected = r->isOpen() || r->readRecords || rowOf(r->sent.type).traits & IN_ORDER;
         const std::tuple rank(stillSignedIn, sameIds, stillExpected);
-        if (best == g_requests.end() || rank > highest) best = r, highest = rank;
+        if (best == g_requests.end() || rank > highest) {
+            best = r;
+            highest = rank;
+        }
     }
     return best;
 }
@@ -154,7 +157,10 @@ std::deque<Request>::iterator newestOpen() {
         const bool signsIn = type == "resume" || r->stage == Request::SIGNED_IN; // its refusal always names it
         if (!r->isOpen() || signsIn || type == "history" || type == "voice_join") continue;
         const bool isChange = !isLookUp(type);
-        if (const std::pair rank(isChange, r->byHand); rank >= highest) best = r, highest = rank;
+        if (const std::pair rank(isChange, r->byHand); rank >= highest) {
+            best = r;
+            highest = rank;
+        }
     }
     // Of several changes of a setting the oldest, as answers come in order.
     const bool isSetting = best != g_requests.end() && best->readRecords;
@@ -371,7 +377,10 @@ bool settleRequests() {
         const Pkt now = r.readRecords();
         const bool news = now.records != std::exchange(r.lastRead, now).records;
         if (news && !r.recordsChanged) r.recordsChanged = changed.insert(thingOf(r.sent)).second;
-        if (isCaughtUp(r)) r.readRecords = {}, ended = true;
+        if (isCaughtUp(r)) {
+            r.readRecords = {};
+            ended = true;
+        }
     }
     std::erase_if(g_requests, isOver);
     return ended;
@@ -380,7 +389,10 @@ bool settleRequests() {
 bool markLateRequests() {
     bool news = false;
     for (Request& r : g_requests)
-        if (r.stage == Request::WAITING && hasWaited(r, PATIENCE_MS)) r.stage = Request::LATE, news = true;
+        if (r.stage == Request::WAITING && hasWaited(r, PATIENCE_MS)) {
+            r.stage = Request::LATE;
+            news = true;
+        }
     return news;
 }
 

@@ -166,14 +166,18 @@ void openSubModal(Mo kind) {
     begin(kind);
 }
 
-void openUnasked(Mo kind) { holdsWork() ? openSubModal(kind) : openModal(kind); }
+void openUnasked(Mo kind) {
+    if (holdsWork()) openSubModal(kind);
+    else openModal(kind);
+}
 
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                 bool reauth, std::function<void()> onConfirm) {
     // Copies, because the texts may belong to the dialog that is put on hold here.
     std::wstring t = title, q = text, b = button;
     bool again = g_mo.kind == Mo::Confirm && !g_mo.okOnly && g_mo.title == t; // the same question: ask it only once
-    again ? begin(Mo::Confirm) : openSubModal(Mo::Confirm);
+    if (again) begin(Mo::Confirm);
+    else openSubModal(Mo::Confirm);
     g_mo.title = t;
     g_mo.body = q;
     g_mo.button = b;

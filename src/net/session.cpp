@@ -493,7 +493,8 @@ void Net::session() {
     g_sessionSocket = -1;
     stopSeeking();
     hungUp = !silent.exchange(false);
-    stopping ? line.close() : line.abandon();
+    if (stopping) line.close();
+    else line.abandon();
     clearQueues();
     setStatus("Connection lost. Reconnecting...");
 }

@@ -146,5 +146,6 @@ void changeRole(long long gid, long long uid, long long rid, bool on) {
         Pkt roles = latest(stored());
         sendWhole(stored, roles.s("rids", withId(roles.g("rids"), rid, on)));
     };
-    uid == g_me.id && !on ? confirmLosingRights(gid, rid, 0, change) : change(); // 0: the role gives me none then
+    if (uid == g_me.id && !on) confirmLosingRights(gid, rid, 0, change); // 0: the role gives me none then
+    else change();
 }

@@ -52,7 +52,10 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
         const auto isNearer = [&](const RECT& r) { return strip(r) >= 0 && strip(r) < its; };
         if (its > 0 && its < 200 * qvs().uiScale && std::ranges::none_of(all, isNearer)) monitor.*edge = area.*edge;
     };
-    cut(&RECT::left, 1), cut(&RECT::top, 1), cut(&RECT::right, -1), cut(&RECT::bottom, -1);
+    cut(&RECT::left, 1);
+    cut(&RECT::top, 1);
+    cut(&RECT::right, -1);
+    cut(&RECT::bottom, -1);
     return monitor;
 }
 
@@ -126,7 +129,10 @@ bool qv_showDialog(QvWnd* over, int pid) {
     if (newest == windows.rend()) return false;
     if (qv_numbersOf(display, *newest, "WM_TRANSIENT_FOR").empty()) {
         XSetTransientForHint(display, *newest, owner);
-        if (!listed) XUnmapWindow(display, *newest), XMapWindow(display, *newest);
+        if (!listed) {
+            XUnmapWindow(display, *newest);
+            XMapWindow(display, *newest);
+        }
     }
     constexpr long BY_THE_USER = 2; // as a task bar does
     qv_tellWindowManager(display, *newest, "_NET_ACTIVE_WINDOW", {BY_THE_USER});

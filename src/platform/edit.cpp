@@ -346,7 +346,10 @@ static void keyDown(QvWnd* w, int key) {
     case 'V': paste(w); break;
     case 'X': cut(w); break;
     case 'Y': takeStep(w, e.redo, e.undo); break;
-    case 'Z': shift ? takeStep(w, e.redo, e.undo) : takeStep(w, e.undo, e.redo); break;
+    case 'Z':
+        if (shift) takeStep(w, e.redo, e.undo);
+        else takeStep(w, e.undo, e.redo);
+        break;
     }
 }
 
@@ -458,7 +461,10 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     if (msg == WM_LBUTTONDOWN) {
         if (GetFocus() != w) SetFocus(w);
         if (!w->edit) return 0; // the window that lost the focus may have destroyed the control
-        if (qvs().held.clicks > 2) return selectLine(w, editIndexAtPoint(w, x, y)), 0;
+        if (qvs().held.clicks > 2) {
+            selectLine(w, editIndexAtPoint(w, x, y));
+            return 0;
+        }
         moveCaret(w, editIndexAtPoint(w, x, y), wParam & MK_SHIFT);
         e.dragging = true;
         SetCapture(w);
@@ -513,8 +519,12 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
         return MAKELPARAM(std::min(e.selStart(), 0xFFFF), std::min(e.selEnd(), 0xFFFF));
     case EM_SETSEL:
         e.typing = Edit::Typing::none;
-        if (int(wParam) == -1) e.anchor = e.caret, showCaret(w);
-        else setSelection(w, int(wParam), int(lParam));
+        if (int(wParam) == -1) {
+            e.anchor = e.caret;
+            showCaret(w);
+        } else {
+            setSelection(w, int(wParam), int(lParam));
+        }
         return 0;
     case EM_EXGETSEL: *range = {e.selStart(), e.selEnd()}; return 0;
     case EM_EXSETSEL:
@@ -568,7 +578,10 @@ static std::optional<LRESULT> onText(QvWnd* w, UINT msg, WPARAM wParam, LPARAM l
     case EM_FINDTEXTEXW: return findText(e, reinterpret_cast<FINDTEXTEXW*>(lParam));
     case EM_CANUNDO: return !e.undo.empty();
     case EM_UNDO: return takeStep(w, e.undo, e.redo);
-    case EM_EMPTYUNDOBUFFER: e.undo.clear(), e.redo.clear(); return 0;
+    case EM_EMPTYUNDOBUFFER:
+        e.undo.clear();
+        e.redo.clear();
+        return 0;
     case WM_CUT: cut(w); return 0;
     case WM_COPY: copySel(w); return 0;
     case WM_PASTE: paste(w); return 0;

@@ -85,7 +85,10 @@ static std::vector<EditParagraph>& laidOut(QvWnd* w) {
     std::vector<EditParagraph>& now = e.paragraphs = split(e.text);
     const size_t common = std::min(old.size(), now.size());
     size_t head = 0, tail = 0;
-    while (head < common && old[head].text == now[head].text) reuse(now[head], old[head]), head++;
+    while (head < common && old[head].text == now[head].text) {
+        reuse(now[head], old[head]);
+        head++;
+    }
     while (tail < common - head && old[old.size() - 1 - tail].text == now[now.size() - 1 - tail].text) {
         reuse(now[now.size() - 1 - tail], old[old.size() - 1 - tail]);
         tail++;
@@ -379,8 +382,12 @@ void editPaint(QvWnd* w) {
     qv::Brush plain(back);
     FillRect(dc, &ps.rcPaint, e.customBg || !brush ? &plain : brush);
 
-    if (!e.text.empty()) paintText(w, dc), paintWord(w, dc);
-    else if (!e.cue.empty() && (!e.focused || e.cueWhenFocused)) paintCue(w, dc, back);
+    if (!e.text.empty()) {
+        paintText(w, dc);
+        paintWord(w, dc);
+    } else if (!e.cue.empty() && (!e.focused || e.cueWhenFocused)) {
+        paintCue(w, dc, back);
+    }
 
     if (e.focused) {
         const size_t after = e.word.size() - std::min(qv_caretInWord(), e.word.size()); // e.caret is behind the word

@@ -128,7 +128,8 @@ HFONT CreateFontW(int height, int weight, const wchar_t* face, bool italic, bool
     // A negative height is that of the letters, a positive one that of a line.
     f->pixelSize = height < 0 ? -height : height > 0 ? int(std::lround(0.8 * height)) : 12;
     f->weight = weight ? weight : 400;
-    f->italic = italic, f->underline = underline;
+    f->italic = italic;
+    f->underline = underline;
     f->desc = pango_font_description_from_string(familyFor(f->face).c_str());
     pango_font_description_set_absolute_size(f->desc, double(f->pixelSize) * PANGO_SCALE);
     pango_font_description_set_weight(f->desc, PangoWeight(std::clamp(f->weight, 100, 1000)));

@@ -48,7 +48,9 @@ HBRUSH CreatePatternBrush(HBITMAP bitmap) {
 HGDIOBJ GetStockObject(int id) {
     auto make = [](bool dcColour) {
         auto* b = new qv::Brush;
-        b->stock = 1, b->useDcColor = dcColour, b->isNull = !dcColour;
+        b->stock = 1;
+        b->useDcColor = dcColour;
+        b->isNull = !dcColour;
         return b;
     };
     static qv::Brush *dcBrush = make(true), *nullBrush = make(false);
@@ -66,7 +68,10 @@ BOOL DeleteObject(HGDIOBJ obj) {
 
 void QvDC::bind(cairo_surface_t* target, int x, int y, RECT clip) {
     if (cr) cairo_destroy(cr);
-    surface = target, originX = x, originY = y, saveDepth = 0;
+    surface = target;
+    originX = x;
+    originY = y;
+    saveDepth = 0;
     cr = cairo_create(surface);
     cairo_rectangle(cr, clip.left, clip.top, clip.right - clip.left, clip.bottom - clip.top);
     cairo_clip(cr);

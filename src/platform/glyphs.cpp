@@ -62,8 +62,10 @@ Glyph rasterise(cairo_scaled_font_t* font, uint32_t number, int phase) {
     cairo_path_extents(cr, &l, &t, &r, &b);
     cairo_destroy(cr);
     if (!(l < r && t < b && r - l < 4096 && b - t < 4096)) return g; // a blank, or far too large
-    g.left = int(std::floor(l)), g.top = int(std::floor(t));
-    g.w = int(std::ceil(r)) - g.left, g.h = int(std::ceil(b)) - g.top;
+    g.left = int(std::floor(l));
+    g.top = int(std::floor(t));
+    g.w = int(std::ceil(r)) - g.left;
+    g.h = int(std::ceil(b)) - g.top;
     g.stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, g.w);
     g.pixels.resize(size_t(g.stride) * size_t(g.h));
     cr = trace(cairo_image_surface_create_for_data(g.pixels.data(), CAIRO_FORMAT_A8, g.w, g.h, g.stride));

@@ -59,8 +59,11 @@ void storeRow(uint32_t* to, const uint8_t* from, int n, int format) {
 
 void readRow(uint8_t* to, const uint32_t* from, int n, int format) {
     if (format == PixelFormat24bppRGB) {
-        for (int i = 0; i < n; i++, to += 3)
-            to[0] = uint8_t(from[i]), to[1] = uint8_t(from[i] >> 8), to[2] = uint8_t(from[i] >> 16);
+        for (int i = 0; i < n; i++, to += 3) {
+            to[0] = uint8_t(from[i]);
+            to[1] = uint8_t(from[i] >> 8);
+            to[2] = uint8_t(from[i] >> 16);
+        }
         return;
     }
     for (int i = 0; i < n; i++, to += 4) {
@@ -183,7 +186,9 @@ Status Bitmap::LockBits(const Rect* wanted, UINT flags, int format, BitmapData* 
         return InvalidParameter;
     int stride = (r.Width * (format == PixelFormat24bppRGB ? 3 : 4) + 3) & ~3;
     lockBuffer.assign(size_t(stride) * r.Height, 0);
-    lockRect = r, lockFlags = flags, lockFormat = format;
+    lockRect = r;
+    lockFlags = flags;
+    lockFormat = format;
     if (flags & ImageLockModeRead) {
         cairo_surface_flush(surface);
         for (int y = 0; y < r.Height; y++)
@@ -230,7 +235,11 @@ Status Graphics::DrawImage(Image* i, const RectF& dst, const RectF& src, REAL op
     auto whole = [](double v) { return v == std::floor(v); }; // at a fraction of a pixel, a scaled copy would blur
     if (!nearest && (dw != sw || dh != sh) && whole(dx) && whole(dy) && whole(dw) && whole(dh) && qv_wholePixels(cr))
         scaled = qv_scaledPicture(*i, sx, sy, sw, sh, int(dw), int(dh));
-    if (scaled) sx = sy = 0, sw = dw, sh = dh;
+    if (scaled) {
+        sx = sy = 0;
+        sw = dw;
+        sh = dh;
+    }
 
     cairo_save(cr);
     cairo_new_path(cr);

@@ -133,7 +133,10 @@ static void onKey(const SDL_KeyboardEvent& e) {
         g_skipText = true; // it is held to talk, and must not write
         return;
     }
-    if (vk) down ? qv_notePress(e.keysym, repeat) : qv_noteRelease(e.keysym);
+    if (vk) {
+        if (down) qv_notePress(e.keysym, repeat);
+        else qv_noteRelease(e.keysym);
+    }
     if (!qv_askMethod(e)) qv_handleKey(e, false);
 }
 
@@ -305,7 +308,10 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
     }
     case SDL_WINDOWEVENT_CLOSE: qv_postInput(w, WM_CLOSE, 0, 0); break;
     }
-    if (!popup) tellSize(w), qv_placeMayChange(w);
+    if (!popup) {
+        tellSize(w);
+        qv_placeMayChange(w);
+    }
 }
 
 // --- Dropped files ----------------------------------------------------------------------------------------------

@@ -178,7 +178,8 @@ static void begin(int round, bool reads) {
     ibus_input_context_reset(g_input);
     ibus_input_context_process_key_event_async(g_input, IBUS_KEY_VoidSymbol, 0, IBUS_RELEASE_MASK, G_MAXINT, nullptr,
                                                began, GINT_TO_POINTER(round));
-    reads ? ibus_input_context_focus_in(g_input) : ibus_input_context_focus_out(g_input);
+    if (reads) ibus_input_context_focus_in(g_input);
+    else ibus_input_context_focus_out(g_input);
 }
 
 // ---- called by the UI thread ----

@@ -220,7 +220,10 @@ static LRESULT callWindow(const MSG& m) {
 }
 
 LRESULT DispatchMessageW(const MSG* msg) {
-    if (msg->message == WM_TIMER && msg->wParam == QV_SIGHT_TIMER) return qv_keepInSight(msg->hwnd), 0;
+    if (msg->message == WM_TIMER && msg->wParam == QV_SIGHT_TIMER) {
+        qv_keepInSight(msg->hwnd);
+        return 0;
+    }
     if (msg->message == QV_REMOTE_DATA) {
         std::unique_ptr<std::string> data(reinterpret_cast<std::string*>(msg->lParam));
         if (qv_alive(msg->hwnd)) qv_ipcHear(msg->hwnd, *data);

@@ -244,7 +244,10 @@ static void present(QvWnd* top, RECT part) {
             first = std::min(first, y);
             end = y + 1;
         }
-        if (!top->uncovered) changed.y += first, changed.h = end - first;
+        if (!top->uncovered) {
+            changed.y += first;
+            changed.h = end - first;
+        }
     } else {
         SDL_ConvertPixels(width, height, SDL_PIXELFORMAT_RGB888, from, stride, screen->format->format, to,
                           screen->pitch);

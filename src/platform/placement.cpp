@@ -126,9 +126,14 @@ void qv_keepInSight(QvWnd* w) {
     const bool inSight = monitorsStay || (shows({place.left, place.top}) && shows({place.right - 1, place.bottom - 1}));
     // Only a move to the side is the user's: a panel may have moved the window down.
     const bool byUser = !standIn || place.left != standIn->left || place.right != standIn->right;
-    if (inSight && byUser) chosen = place, layout = mark;
-    else if (mark == layout) place = chosen; // the same monitors are back, and not a projector in their place
-    else if (!inSight) place = qv_middleOf(MonitorFromWindow(w, 0), place.right - place.left, place.bottom - place.top);
+    if (inSight && byUser) {
+        chosen = place;
+        layout = mark;
+    } else if (mark == layout) { // the same monitors are back, and not a projector in their place
+        place = chosen;
+    } else if (!inSight) {
+        place = qv_middleOf(MonitorFromWindow(w, 0), place.right - place.left, place.bottom - place.top);
+    }
     standIn = EqualRect(&place, &chosen) ? std::nullopt : std::optional(place);
     monitors = all;
     std::erase_if(monitors, [&, part = RECT{}](auto& m) mutable { return !IntersectRect(&part, &place, &m); });

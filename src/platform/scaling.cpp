@@ -118,7 +118,11 @@ cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double 
     if (!image.drawers) { // else the picture may be changing
         std::string key;
         auto add = [&](const auto& v) { key.append(reinterpret_cast<const char*>(&v), sizeof v); };
-        add(image.number), add(image.changes), add(image.activeFrame), add(toW), add(toH);
+        add(image.number);
+        add(image.changes);
+        add(image.activeFrame);
+        add(toW);
+        add(toH);
         for (double v : {x, y, w, h}) add(float(v));
         Scales& all = qv_perThread<Scales>();
         kept = all.find(key);

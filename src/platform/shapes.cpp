@@ -48,16 +48,19 @@ int pointsOf(const GraphicsPath::Op& op) {          // how many values move with
 bool describe(const GraphicsPath& path, const Pen* pen, Place& at, Key key) {
     const cairo_matrix_t& m = at.m;
     if (!(std::abs(m.x0) < 1e5 && std::abs(m.y0) < 1e5)) return false;
-    at.x = int(std::floor(m.x0)), at.y = int(std::floor(m.y0));
+    at.x = int(std::floor(m.x0));
+    at.y = int(std::floor(m.y0));
     bool moves = m.xx == 1 && m.yy == 1 && m.xy == 0 && m.yx == 0; // then the key is the same elsewhere on the surface
     if (moves) {
         const REAL* first = path.ops[0].v;
         if (!(std::abs(first[0]) < 1e5f && std::abs(first[1]) < 1e5f)) return false;
-        at.x += int(std::floor(first[0])), at.y += int(std::floor(first[1]));
+        at.x += int(std::floor(first[0]));
+        at.y += int(std::floor(first[1]));
     } else {
         for (double v : {m.xx, m.yx, m.xy, m.yy}) key.add(v);
     }
-    at.m.x0 -= at.x, at.m.y0 -= at.y;
+    at.m.x0 -= at.x;
+    at.m.y0 -= at.y;
     key.addFraction(moves ? 0 : at.m.x0);
     key.addFraction(moves ? 0 : at.m.y0);
     key.add(uint8_t(path.fillMode));
@@ -94,13 +97,17 @@ void make(Mask& mask, const GraphicsPath& path, const Pen* pen, const cairo_matr
     for (int corner = 0; corner < 4; corner++) {
         double cx = x[corner & 1], cy = y[corner >> 1];
         cairo_user_to_device(cr, &cx, &cy);
-        l = std::min(l, cx), t = std::min(t, cy), r = std::max(r, cx), b = std::max(b, cy);
+        l = std::min(l, cx);
+        t = std::min(t, cy);
+        r = std::max(r, cx);
+        b = std::max(b, cy);
     }
     cairo_destroy(cr);
     cairo_surface_destroy(probe);
     if (!((r - l + 2) * (b - t + 2) <= kMaxPixels)) return;
 
-    mask.x = int(std::floor(l)) - 1, mask.y = int(std::floor(t)) - 1;
+    mask.x = int(std::floor(l)) - 1;
+    mask.y = int(std::floor(t)) - 1;
     mask.surface =
         cairo_image_surface_create(CAIRO_FORMAT_A8, int(std::ceil(r)) + 1 - mask.x, int(std::ceil(b)) + 1 - mask.y);
     cr = cairo_create(mask.surface);

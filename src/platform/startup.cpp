@@ -54,7 +54,10 @@ struct Meanwhile {
         if (const char* given = getenv(name)) before = given;
         setenv(name, value, 1);
     }
-    ~Meanwhile() { before ? setenv(name, before->c_str(), 1) : unsetenv(name); }
+    ~Meanwhile() {
+        if (before) setenv(name, before->c_str(), 1);
+        else unsetenv(name);
+    }
     Meanwhile(const Meanwhile&) = delete;
     const char* name;
     std::optional<std::string> before;

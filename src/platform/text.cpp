@@ -166,7 +166,8 @@ LaidText& laidText(qv::Font* font, const TextView& t) {
     pango_layout_get_extents(l, nullptr, &logical);
     laid.exactWidth = logical.width;
     pango_extents_to_pixels(nullptr, &logical);
-    laid.width = logical.width, laid.height = logical.height;
+    laid.width = logical.width;
+    laid.height = logical.height;
     laid.lines = pango_layout_get_line_count(l);
     qv_perThread<SharedLayout>().holds = &laid;
     return laid;
@@ -328,7 +329,8 @@ int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
     // Pango's lines are a little closer than the font's height: a text that was measured to fit is not cut.
     int lines = wrap ? std::max(1, int((long long)(h)*laid->lines / std::max(laid->height, 1))) : 1;
     if (cut && (laid->lines > lines || (!wrap && laid->exactWidth > w * PANGO_SCALE))) {
-        t.width = w, t.lines = lines;
+        t.width = w;
+        t.lines = lines;
         laid = &laidText(font, t);
     }
 

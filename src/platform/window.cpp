@@ -207,7 +207,10 @@ BOOL ShowWindow(HWND w, int cmd) {
         break;
     default:
         w->visible = 1;
-        if (!before) popup ? qv_showPopup(w) : SDL_ShowWindow(w->sdlWindow);
+        if (!before) {
+            if (popup) qv_showPopup(w);
+            else SDL_ShowWindow(w->sdlWindow);
+        }
         if (!popup && !std::exchange(qvs().mainShownOnce, true)) { // the program has just started
             SDL_RaiseWindow(w->sdlWindow);
             qv_endStartup();

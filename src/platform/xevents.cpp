@@ -116,13 +116,20 @@ static Taken composes(KeySym symbol, std::string& text) {
     };
     const xkb_compose_status status = press(symbol);
     if (status == XKB_COMPOSE_NOTHING) return NOTHING;
-    if (status == XKB_COMPOSE_COMPOSING) return g_accents.push_back(symbol), ALL;
+    if (status == XKB_COMPOSE_COMPOSING) {
+        g_accents.push_back(symbol);
+        return ALL;
+    }
     const std::vector<KeySym> before = std::exchange(g_accents, {});
     if (status == XKB_COMPOSE_COMPOSED) return before.empty() ? ITS_TEXT : ALL; // an Arabic key writes two letters
     // The key doesn't fit the accent or the Compose key (XK_Multi_key) before it. Backspace deletes just that.
     if (symbol == XK_BackSpace) return ALL;
     if (before[0] == XK_Multi_key) return symbol >> 8 == 0xFF ? NOTHING : ALL; // Enter, arrows and shortcuts still work
-    for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules); // ^ and a blank is ^
+    for (KeySym accent : before) {
+        press(accent);
+        press(XK_space); // ^ and a blank is ^
+        xkb_compose_state_reset(rules);
+    }
     return composes(symbol, text); // it may be the next accent
 }
 
@@ -322,7 +329,10 @@ static bool comesAgain(SDL_MouseButtonEvent& e) {
     static Uint8 repeated = 0;  // presses that were reported twice in this row of clicks
     const bool press = e.type == SDL_MOUSEBUTTONDOWN;
     const Time at = std::exchange(g_said.buttonAt, 0);
-    if (at && at == std::exchange(lastAt[press], at)) return repeated += press, true;
+    if (at && at == std::exchange(lastAt[press], at)) {
+        repeated += press;
+        return true;
+    }
     if (e.clicks <= repeated) repeated = 0; // another row
     e.clicks -= repeated;
     return false;
@@ -358,7 +368,10 @@ void qv_pushEvent(const SDL_Event& e) {
 
 // Over SDL 3 the filter gets a copy of the event. So an event that has changed is replaced by one of our own.
 int qv_filterEvent(void*, SDL_Event* e) {
-    if (e->type == SDL_SYSWMEVENT) return hear(e->syswm.msg->msg.x11.event), 0;
+    if (e->type == SDL_SYSWMEVENT) {
+        hear(e->syswm.msg->msg.x11.event);
+        return 0;
+    }
     SDL_Event completed = *e;
     if (!complete(completed) || qv_followFinger(completed)) return 0;
     if (!memcmp(&completed, e, sizeof completed)) return 1;

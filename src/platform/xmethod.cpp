@@ -180,7 +180,8 @@ void qv_beginXMethod(bool reads) {
     if (!g_input) return;
     if (char* rest = Xutf8ResetIC(g_input)) XFree(rest);
     g_word = g_told = {};
-    reads ? XSetICFocus(g_input) : XUnsetICFocus(g_input);
+    if (reads) XSetICFocus(g_input);
+    else XUnsetICFocus(g_input);
     XFlush(g_display);
 }
 

@@ -14,7 +14,10 @@
 namespace {
 
 void makeOfficial(long long gid, bool on) {
-    if (!on) return void(sendOrToast(Pkt("guild_official").s("gid", gid).s("on", 0)));
+    if (!on) {
+        sendOrToast(Pkt("guild_official").s("gid", gid).s("on", 0));
+        return;
+    }
     confirmRequest(
         L"Make this the official server?",
         L"Every existing account joins it now, and every new account joins it on sign-up. People can still leave.",

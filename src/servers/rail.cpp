@@ -173,7 +173,10 @@ void paintGuildList(const RECT& area) {
     // Conversations with unread messages push the list down. Unless it is at its top, its tiles stay where they are.
     static int lastTop = int(area.top);
     const float shift = float(area.top - std::exchange(lastTop, int(area.top)));
-    if (g_scrollTo[SCROLL_RAIL] > 0) g_scroll[SCROLL_RAIL] += shift, g_scrollTo[SCROLL_RAIL] += shift;
+    if (g_scrollTo[SCROLL_RAIL] > 0) {
+        g_scroll[SCROLL_RAIL] += shift;
+        g_scrollTo[SCROLL_RAIL] += shift;
+    }
     // `true`: the selected server also stays in view if the order changes on another device.
     keepRows(SCROLL_RAIL, 0, area.bottom - area.top, evenRows(guilds, 0, px(PITCH)), g_selGuild, true);
     scrollArea(area, SCROLL_RAIL, (int(guilds.size()) + 1) * px(PITCH) + px(10) - (area.bottom - area.top));

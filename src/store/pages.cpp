@@ -63,7 +63,10 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
     if (first) std::erase_if(loaded, isDeleted);
     if (!before && !loaded.empty()) chan.missingFrom = loaded.back().mid + 1; // there may be a gap before the page
     if (!first || !joinPage(chan, page, before, more)) return takePage(chan, std::move(page), before, more);
-    if (more && seen && seen < first) return void(chan.renewBefore = first);
+    if (more && seen && seen < first) {
+        chan.renewBefore = first;
+        return;
+    }
     std::erase_if(loaded, [=](const Msg& m) { return m.mid < first; });
     chan.more = more;
 }

@@ -16,7 +16,10 @@ std::wstring controlText(HWND control) {
 // Returns the upper left corner of a character. A rich edit control writes it to a POINTL, any other returns it packed.
 static POINT cornerOf(HWND control, size_t place, bool rich) {
     POINTL corner;
-    if (rich) return SendMessageW(control, EM_POSFROMCHAR, (WPARAM)&corner, (LPARAM)place), corner;
+    if (rich) {
+        SendMessageW(control, EM_POSFROMCHAR, (WPARAM)&corner, (LPARAM)place);
+        return corner;
+    }
     LRESULT at = SendMessageW(control, EM_POSFROMCHAR, place, 0);
     return {GET_X_LPARAM(at), GET_Y_LPARAM(at)};
 }

@@ -251,7 +251,8 @@ void paintCropDialog() {
     if (previews) {
         sectionLabel(x, y + px(56), inner, L"Preview");
         y += px(56) + px(30);
-        banner ? bannerPreviews(x, y, inner) : squarePreviews(x, y);
+        if (banner) bannerPreviews(x, y, inner);
+        else squarePreviews(x, y);
     }
 
     int bottom = card.bottom - px(24), buttonTop = bottom - px(40), applyLeft = card.right - px(24) - px(130);

@@ -50,7 +50,10 @@ void fillPath(const GraphicsPath& path, COLORREF c, unsigned char a) {
 void fillBigR(const RECT& r, float radius, COLORREF c, unsigned char a) {
     int w = r.right - r.left, h = r.bottom - r.top;
     int rr = (int)lroundf(std::min({h / 2.0f, w / 2.0f, radius}));
-    auto flat = [&](const RECT& part) { a == 255 ? fillRect(part, c) : blendRect(part, c, a); };
+    auto flat = [&](const RECT& part) {
+        if (a == 255) fillRect(part, c);
+        else blendRect(part, c, a);
+    };
     flat({r.left, r.top + rr, r.right, r.bottom - rr});
     if (rr < 1) return;
     flat({r.left + rr, r.top, r.right - rr, r.top + rr});

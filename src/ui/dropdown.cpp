@@ -71,7 +71,10 @@ bool dropdownKey(List& l, unsigned vk) {
         return true;
     }
     const int by = vk == VK_UP ? -1 : vk == VK_DOWN ? 1 : vk == VK_HOME ? -count : vk == VK_END ? count : 0;
-    if (!by || !count) return typeInto(o, WM_KEYDOWN, vk), true; // other keys edit the search text
+    if (!by || !count) { // other keys edit the search text
+        typeInto(o, WM_KEYDOWN, vk);
+        return true;
+    }
     // If no row is selected yet, End selects the last one, and the other keys the first.
     at = found || by > 1 ? std::clamp(at + by, 0, count - 1) : 0;
     o->sel = items[at];

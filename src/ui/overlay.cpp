@@ -215,9 +215,14 @@ bool overlayKey(unsigned vk) {
     o->keyedAt = o->ctx.mouse;
     OverlayUse use;
     bool taken = true;
-    if (vk == VK_ESCAPE) destroyOverlay(o), backToText();
-    else if (auto onKey = o->onKey) taken = onKey(vk);
-    else taken = false;
+    if (vk == VK_ESCAPE) {
+        destroyOverlay(o);
+        backToText();
+    } else if (auto onKey = o->onKey) {
+        taken = onKey(vk);
+    } else {
+        taken = false;
+    }
     // Only a card lets keys through that it doesn't handle, but not Tab and Enter while the user types into it.
     taken |= o->kind != OV_CARD || (o->takesText && (vk == VK_TAB || vk == VK_RETURN));
     if (isOpen(o)) repaintOverlay(o);

@@ -110,7 +110,10 @@ void clickOnce() { g_lastPress.once = true; }
 static POINT g_pointer = ANYWHERE; // where the pointer rests
 static unsigned g_restsSince = 0;
 static void notePointer(POINT p, unsigned when) {
-    if (farApart(g_pointer, p)) g_pointer = p, g_restsSince = when;
+    if (farApart(g_pointer, p)) {
+        g_pointer = p;
+        g_restsSince = when;
+    }
 }
 static bool hasMoved(unsigned since, POINT to) { return farApart(g_pointer, to) || int(g_restsSince - since) > 0; }
 
@@ -125,7 +128,10 @@ void changeByOthers() { g_newsCount++; }
 void changeAwaited() {
     g_lastInput.at = GetTickCount();
     g_mainCtx.awaited = true;
-    if (!qv_byUser()) g_newsCount++, g_lastInput.answered = true; // an answer may arrive at any time, as news does
+    if (!qv_byUser()) { // an answer may arrive at any time, as news does
+        g_newsCount++;
+        g_lastInput.answered = true;
+    }
 }
 
 void noteInput(const MSG& m) {

@@ -124,7 +124,8 @@ void holdView(const Change& c) {
     if (before > held && c.row(before).top == c.row(held).top && !c.leftPlace(before)) held = before;
     c.last.held = c.row(held).id;
     const int by = c.moved(held).value_or(0);
-    c.at += float(by), c.to += float(by);
+    c.at += float(by);
+    c.to += float(by);
 }
 
 // The wanted row comes into view by the shortest way, or into the middle if it was far away.
@@ -146,7 +147,10 @@ std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int he
 }
 
 void scrollToRow(int id, long long row) { g_lists[id].wanted = row; }
-void showDropped(int id, long long row) { g_lists[id].dropped = row, g_lists[id].droppedAt = g_scrollTo[id]; }
+void showDropped(int id, long long row) {
+    g_lists[id].dropped = row;
+    g_lists[id].droppedAt = g_scrollTo[id];
+}
 void noteVisibleRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
 
 void keepRows(int id, long long list, int view, const FindRow& find, long long chosen, bool follows) {

@@ -125,7 +125,10 @@ void applyTheme() {
     const Accent& accent = ACCENTS[std::clamp(g_prefs.accent, 0, 4)];
     const COLORREF* s = theme.slots;
     C = {s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7], s[8], s[9], accent.dark, accent.darkHover, WHITE, theme.light};
-    if (theme.light) C.accent = accent.light, C.accentHover = accent.lightHover;
+    if (theme.light) {
+        C.accent = accent.light;
+        C.accentHover = accent.lightHover;
+    }
 
     if (g_me.plusUntil <= serviceNow()) return; // own colours need Quor+
     if (g_prefs.ctheme >= 0) tintBackground(g_prefs.ctheme);

@@ -29,7 +29,10 @@ static std::string line(const char* kind, const RECT& r, std::wstring text, POIN
 static POINT originOf(const UiCtx* ctx) {
     POINT origin{};
     for (const Overlay* o : g_overlays)
-        if (&o->ctx == ctx) ClientToScreen(o->hwnd, &origin), ScreenToClient(g_hwnd, &origin);
+        if (&o->ctx == ctx) {
+            ClientToScreen(o->hwnd, &origin);
+            ScreenToClient(g_hwnd, &origin);
+        }
     return origin;
 }
 
@@ -65,7 +68,10 @@ void tellFrame() {
     if (g_file.empty()) return;
     static unsigned frames = 0;
     const std::string deaf = deafControls();
-    if (!deaf.empty()) g_ctx == &g_mainCtx ? void(g_animating = true) : startAnim(); // paints until they accept presses
+    if (!deaf.empty()) { // paints until they accept presses
+        if (g_ctx == &g_mainCtx) g_animating = true;
+        else startAnim();
+    }
     if (g_ctx == &g_mainCtx && g_animating) g_lines.insert(0, "moving " + std::to_string(++frames) + "\n");
     g_lastFrames[g_ctx] = std::exchange(g_lines, {});
     std::string all = g_lastFrames[&g_mainCtx];

@@ -69,7 +69,8 @@ void fallSilent() {
 void reportSystemMute(const QvWave* device) {
     const bool muted = qv::isSoundDeviceMuted(device);
     if (g_audio.mutedBySystem.exchange(muted) == muted) return;
-    muted ? postNotice(NOTICE_NO_MICROPHONE, DEVICE_MUTED) : postNotice(NOTICE_REPAINT);
+    if (muted) postNotice(NOTICE_NO_MICROPHONE, DEVICE_MUTED);
+    else postNotice(NOTICE_REPAINT);
 }
 
 // Returns true if the turn is over.

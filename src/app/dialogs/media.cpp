@@ -42,7 +42,10 @@ void imageViewer(RECT window) {
     Gdiplus::Bitmap* picture = dl.full ? dl.full.get() : dl.image ? dl.image.get() : imageFor(g_mo.fid, true);
 
     int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
-    if (att.w > 0 && att.h > 0) w = att.w, h = att.h; // the original's size, even if only a smaller copy is loaded
+    if (att.w > 0 && att.h > 0) { // the original's size, even if only a smaller copy is loaded
+        w = att.w;
+        h = att.h;
+    }
     if (standsOtherwise(att, picture)) std::swap(w, h);
     float mostW = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // leaves room for the close button
     float scale = std::min({1.0f, mostW / w, (window.bottom - px(130)) / float(h)});

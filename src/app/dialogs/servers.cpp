@@ -53,7 +53,10 @@ std::string typedCode() {
 void joinServer() {
     if (!dialogMaySend()) return;
     std::string code = typedCode();
-    if (code.empty()) return tabInto(FIELD_DIALOG), dialogRefuse(L"That isn't an invite link.");
+    if (code.empty()) {
+        tabInto(FIELD_DIALOG);
+        return dialogRefuse(L"That isn't an invite link.");
+    }
     dialogSend(Pkt("guild_join").s("code", code));
 }
 

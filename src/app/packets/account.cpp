@@ -128,7 +128,8 @@ static void onAuthOk(const Pkt& p) {
     g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn")); // I have only accepted older ones
     if (!p.g("token").empty()) {
         g_token = p.g("token");
-        g_prefs.keep ? keepSignIn() : forgetSignIn(); // what is stored may be another account's
+        if (g_prefs.keep) keepSignIn();
+        else forgetSignIn(); // what is stored may be another account's
     }
     if (!g_emailPending.empty() && lowerAscii(g_emailPending) == lowerAscii(g_me.email)) { // it is confirmed already
         g_emailPending.clear();

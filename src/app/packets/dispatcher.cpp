@@ -38,7 +38,8 @@ static void handle(Pkt& p) {
     if (senderSignedOut()) return;
     KeyTarget before = keyTarget();
     const bool expected = isExpected(p), editsLast = g_editsLast;
-    awaitedByUser() ? changeAwaited() : changeByOthers();
+    if (awaitedByUser()) changeAwaited();
+    else changeByOthers();
     if (p.type == "ok" || p.type == "error") {
         if (p.g("ctx") == "presence") followStatus();
         onReply(p);
@@ -95,7 +96,8 @@ static void handleEarly() {
 void onPacket(Pkt& p) {
     if (isEarly(p) || interrupts(p)) {
         if (refuses(p, "dm_request")) p.s("ctx", "dm_request"); // later, it might seem to refuse another request
-        return g_early.emplace_back(GetTickCount(), p), void();
+        g_early.emplace_back(GetTickCount(), p);
+        return;
     }
     handle(p);
     handleEarly();

@@ -34,7 +34,10 @@ static void roundTrip(const std::string& sentAt) {
     g_caster.ponged(DWORD(toI(sentAt)));
     const DWORD sentTick = DWORD(toI(sentAt)), ms = GetTickCount() - sentTick;
     // Ignores times that lie in the future, for which `ms` is huge, or more than a minute ago.
-    if (ms < 60000) g_net.pingMs = int(ms), g_net.answeredPing = sentTick;
+    if (ms < 60000) {
+        g_net.pingMs = int(ms);
+        g_net.answeredPing = sentTick;
+    }
 }
 
 bool packetFilter(Pkt& p) {

@@ -138,8 +138,10 @@ static void okNewGuild(const Pkt& p) {
 static void okNewChannel(const Pkt& p) {
     const long long cid = toI(p.g("cid"));
     const bool shows = opensNew(Mo::CreateChannel, W(channelOf(cid).name), p);
-    if (shows && p.g("type") == "text") selectChannel(cid); // which would join a voice channel
-    else if (shows) g_collapsed.erase(channelOf(cid).parent), scrollToRow(SCROLL_SIDEBAR, cid);
+    if (!shows) return;
+    if (p.g("type") == "text") return selectChannel(cid); // which would join a voice channel
+    g_collapsed.erase(channelOf(cid).parent);
+    scrollToRow(SCROLL_SIDEBAR, cid);
 }
 
 // In the channel settings a success is told by a notice. Only errors stand on the page.
@@ -389,7 +391,10 @@ static const Effects& refusals() {
 static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) {
     const auto effect = effects.find(p.g("ctx"));
     if (effect == effects.end()) return false;
-    if (const TextHandler* shows = std::get_if<TextHandler>(&effect->second)) return (*shows)(p, text), true;
+    if (const TextHandler* shows = std::get_if<TextHandler>(&effect->second)) {
+        (*shows)(p, text);
+        return true;
+    }
     std::get<Handler>(effect->second)(p);
     return false;
 }

@@ -86,7 +86,10 @@ bool lookAtFile(PendingFile& f) {
 }
 
 bool readPart(const PendingFile& f, long long from, size_t length, std::string& part) {
-    if (f.bytes) return part = f.bytes->substr(size_t(from), length), true;
+    if (f.bytes) {
+        part = f.bytes->substr(size_t(from), length);
+        return true;
+    }
     part.resize(length);
     FILE* file = _wfopen(f.path.c_str(), L"rb");
     const bool whole = file && fseeko(file, from, SEEK_SET) == 0 && fread(part.data(), 1, length, file) == length;
@@ -111,10 +114,13 @@ static const wchar_t* whyNotNow() {
 }
 
 static bool hasRoom() {
-    if (const wchar_t* why = whyNotNow()) return refuse(L"Can't attach right now", why), false;
-    if (g_pending.size() >= PENDING_MAX)
-        return refuse(L"Too many files", L"You can attach up to 10 files per message."), false;
-    return true;
+    if (const wchar_t* why = whyNotNow()) {
+        refuse(L"Can't attach right now", why);
+        return false;
+    }
+    if (g_pending.size() < PENDING_MAX) return true;
+    refuse(L"Too many files", L"You can attach up to 10 files per message.");
+    return false;
 }
 
 static void attach(PendingFile f) {

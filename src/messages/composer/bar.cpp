@@ -139,8 +139,14 @@ int paintWaiting(const RECT& box, int top, const std::wstring& text, long long f
     icon(Ic::Clock, box.left + 14 * g_dpi, r.top + 4 * g_dpi, 14 * g_dpi, C.textMuted);
     txt(text, r, F[FONT_CAPTION], first ? mix(C.textMuted, C.text, hovT(r)) : C.textMuted);
     if (!first) return r.top;
-    hit(r, [first] { resumeInstead(first), g_focusField = FIELD_COMPOSER; });
-    const auto discard = [first] { clickOnce(), discardText(first); };
+    hit(r, [first] {
+        resumeInstead(first);
+        g_focusField = FIELD_COMPOSER;
+    });
+    const auto discard = [first] {
+        clickOnce();
+        discardText(first);
+    };
     iconButton({box.right - px(36), r.top, box.right - px(10), r.bottom}, Ic::X, discard, false, 0, L"Discard", 14);
     return r.top;
 }

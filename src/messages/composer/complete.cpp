@@ -269,7 +269,8 @@ void acCompute() {
     typed |= std::exchange(g_ac.end, int(to)) != int(to);
     // The pointer must move before it selects one of the new rows.
     if (!std::ranges::equal(g_ac.rows, before, same)) g_ac.pointerAtKey = g_mainCtx.mouse;
-    typed || before.empty() ? chooseClosest() : keepChosen(before);
+    if (typed || before.empty()) chooseClosest();
+    else keepChosen(before);
 }
 
 void acMove(int step) {

@@ -79,7 +79,10 @@ bool conversationGotId(long long cid) {
     for (long long* place : {&g_selChan, &g_composerCid, &g_up.text.cid, &g_vrecCid, &g_pinsCid, &g_searchCid})
         if (*place == temporaryId) *place = cid;
     forAllUnsent([=](Text& t) {
-        if (t.cid == temporaryId) t.cid = cid, t.newestBefore = newestIn(cid);
+        if (t.cid == temporaryId) {
+            t.cid = cid;
+            t.newestBefore = newestIn(cid);
+        }
     });
     g_chan.erase(temporaryId);
     return g_channels.erase(temporaryId);
@@ -117,7 +120,10 @@ static std::optional<DraftText> composerDraft() {
 
 // An edit that is interrupted within its channel doesn't come back by itself.
 void parkComposer(bool leaves) {
-    if (auto t = composerDraft()) t->interrupted = leaves || !t->editing, keepDraft(g_unsent, std::move(*t));
+    if (auto t = composerDraft()) {
+        t->interrupted = leaves || !t->editing;
+        keepDraft(g_unsent, std::move(*t));
+    }
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
@@ -221,7 +227,8 @@ static bool g_perhapsPosted = false;
 static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {
     const auto unfinished = std::ranges::find(drafts, text.id, &Text::editing);
     if (unfinished == drafts.end() || !unfinished->files.empty()) return;
-    text.newContent = unfinished->content, text.isGif = false;
+    text.newContent = unfinished->content;
+    text.isGif = false;
     drafts.erase(unfinished);
 }
 
@@ -234,7 +241,10 @@ void returnToDrafts(Text text, Returned why) {
     forAllUnsent([&](Text& t) {
         if (!later && isBasedOnText(t.editing, t.oldContent)) later = &t;
     });
-    if (later) return void(later->oldContent = text.oldContent); // which is what the message really says
+    if (later) { // which is what the message really says
+        later->oldContent = text.oldContent;
+        return;
+    }
     const bool isInComposer = text.id == g_editing || isBasedOnText(g_editing, g_editBegan); // being edited now
     if (!isInComposer) takeUnfinishedEdit(text, g_unsent);
     redirectEdits(text, 0);
@@ -250,14 +260,16 @@ void returnToDrafts(Text text, Returned why) {
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
     if (isInComposer) { // which shows the words already
-        g_editBegan = text.oldContent, g_replyTo = text.replyTo;
+        g_editBegan = text.oldContent;
+        g_replyTo = text.replyTo;
         std::ranges::move(text.files, std::back_inserter(g_pending));
         return;
     }
     // If the channel is gone, the answer never comes.
     const bool maybePosted = why == Returned::Perhaps || (why == Returned::Silently && text.state != Text::QUEUED);
     text.fids.clear();
-    text.state = Text::QUEUED, text.inDoubt = false;
+    text.state = Text::QUEUED;
+    text.inDoubt = false;
     const long long id = text.id;
     keepDraft(g_unsent, {std::move(text), why != Returned::NeverSent, maybePosted});
     if (why == Returned::Cancelled && isComposerFree()) resumeText(id);
@@ -457,7 +469,10 @@ void unsentFromRecords(const std::vector<Rec>& records) {
         if (rg(r, "back") == "1") {
             g_unsent.push_back({std::move(t), rg(r, "sent") == "1", rg(r, "perhaps") == "1"});
         } else {
-            if (rg(r, "left") == "1") t.state = Text::SENT, t.inDoubt = true;
+            if (rg(r, "left") == "1") {
+                t.state = Text::SENT;
+                t.inDoubt = true;
+            }
             t.since = GetTickCount();
             g_outbox.push_back(std::move(t));
         }

@@ -168,5 +168,8 @@ void openGifPanel(RECT anchor, long long cid) {
     });
     picker->o = o;
     o->onChar = [o](wchar_t c) { typeInto(o, WM_CHAR, c); };
-    o->onKey = [o](unsigned vk) { return typeInto(o, WM_KEYDOWN, vk), true; };
+    o->onKey = [o](unsigned vk) {
+        typeInto(o, WM_KEYDOWN, vk);
+        return true;
+    };
 }

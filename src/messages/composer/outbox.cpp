@@ -191,14 +191,21 @@ void sawPosted(const Msg& msg) {
     const auto maybeChanged =
         firstSent([&](const Text& t) { return ofChannel(t) && isUnderway(t) && !t.maybePostedAs && !isCommand(t); });
     const auto refused = lastOf(isRefused);
-    if (maybeChanged != g_outbox.end()) maybeChanged->state = Text::ACCEPTED, maybeChanged->maybePostedAs = msg.mid;
-    else if (refused == g_outbox.end()) wroteElsewhere();
+    if (maybeChanged != g_outbox.end()) {
+        maybeChanged->state = Text::ACCEPTED;
+        maybeChanged->maybePostedAs = msg.mid;
+    } else if (refused == g_outbox.end()) {
+        wroteElsewhere();
+    }
     if (refused != g_outbox.end()) giveBackBefore(refused, Returned::Perhaps); // unclear which was refused: both return
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
     const auto saved = firstSent([&](const Text& t) { return t.editing == msg.mid && t.content == msg.content; });
-    if (saved != g_outbox.end()) return void(g_outbox.erase(saved));
+    if (saved != g_outbox.end()) {
+        g_outbox.erase(saved);
+        return;
+    }
     const auto maybeChanged = firstSent([&](const Text& t) { return t.editing == msg.mid && !t.maybePostedAs; });
     if (!otherWords || maybeChanged == g_outbox.end()) return;
     maybeChanged->maybePostedAs = msg.mid; // or the words come from another device, and the edit may still be refused
@@ -221,7 +228,8 @@ static Place endDoubt(Place t, const ChanState& chan) {
                                     : !mayRead || !reachesBack || lastReadIsGone || t->state == Text::MAYBE_REFUSED ||
                                           isCommand(*t) || std::ranges::any_of(msgs, isNewer);
     if (unclear) return giveBack(t, Returned::Perhaps);
-    t->state = Text::QUEUED, t->inDoubt = false;
+    t->state = Text::QUEUED;
+    t->inDoubt = false;
     return t + 1;
 }
 

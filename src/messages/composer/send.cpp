@@ -121,8 +121,12 @@ static Text* pendingText(long long id) {
 }
 
 static void sendEdit(const std::string& content) {
-    if (Text* text = pendingText(g_editing)) text->newContent = content, text->isGif = false; // not posted yet
-    else post({.cid = g_selChan, .content = content, .editing = g_editing, .oldContent = g_editBegan});
+    if (Text* text = pendingText(g_editing)) { // not posted yet
+        text->newContent = content;
+        text->isGif = false;
+    } else {
+        post({.cid = g_selChan, .content = content, .editing = g_editing, .oldContent = g_editBegan});
+    }
     endEdit();
     repaint();
 }
@@ -161,7 +165,11 @@ void sendComposer() {
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // nothing was changed
     const Msg* now = pendingEdit(g_editing) ? nullptr : findMsg(g_editing);
-    if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(content), endEdit(), repaint();
+    if (now && !g_editBegan.empty() && now->content != g_editBegan) {
+        askToReplace(content);
+        endEdit();
+        return repaint();
+    }
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;
     if (!g_pending.empty() && (uploadRuns() || !onlineOrToast())) return;
@@ -169,7 +177,8 @@ void sendComposer() {
     Text text{.cid = g_selChan, .content = content, .replyTo = g_replyTo, .files = std::exchange(g_pending, {})};
     fset(FIELD_COMPOSER, L"");
     g_replyTo = 0;
-    text.files.empty() ? post(std::move(text)) : startUpload(std::move(text));
+    if (text.files.empty()) post(std::move(text));
+    else startUpload(std::move(text));
     jumpToEnd();
 }
 

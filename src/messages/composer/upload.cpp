@@ -68,7 +68,8 @@ void readOn() {
                   g_up.reading = nullptr;
                   if (!good) return uploadMisread();
                   g_up.readAhead = std::move(*block);
-                  g_up.key.empty() ? announce(g_up.text.files[g_up.index]) : uploadPump();
+                  if (g_up.key.empty()) announce(g_up.text.files[g_up.index]);
+                  else uploadPump();
               });
 }
 
@@ -288,6 +289,7 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);
     if (!g_up.active || !mine) return false;
-    g_up.askingKept || g_up.resumed ? restartFile() : uploadFail(reason);
+    if (g_up.askingKept || g_up.resumed) restartFile();
+    else uploadFail(reason);
     return true;
 }

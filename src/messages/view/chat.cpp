@@ -129,7 +129,10 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
         RECT profile{end - px(38), y, end, bottom};
         const bool shown = wide() && g_showMembers;
         // A narrow window has no room for the panel: there the profile opens as a card.
-        const auto open = [peer = c.peer](const RECT& r) { wide() ? togglePanel() : showPartner(peer, r); };
+        const auto open = [peer = c.peer](const RECT& r) {
+            if (wide()) togglePanel();
+            else showPartner(peer, r);
+        };
         iconButton(profile, Ic::User, open, shown, 0, shown ? L"Hide profile" : L"Show profile", 18);
         if (!accountExists(c.peer) && cid != g_myVoice) return profile.left;
         RECT call{profile.left - px(narrow ? 44 : 106), y, profile.left - px(narrow ? 6 : 10), bottom};

@@ -226,7 +226,10 @@ void holdView(std::vector<Msg>& msgs, const ListView& v) {
 // Computes the target of a jump again in each frame, because the rows on the way are measured only when they are near.
 void followAim(const ChanState& chan) {
     const Row* row = rowOf(g_list.aimMid);
-    if (!row) return void(g_list.aimMid = 0);
+    if (!row) {
+        g_list.aimMid = 0;
+        return;
+    }
     const int above = std::max(px(40), (viewHeight() - row->height) / 2); // in the middle, or a high row near the top
     const int offset = std::clamp(row->top() + above - viewHeight(), 0, maxScroll(chan));
     g_scrollTo[SCROLL_MESSAGES] = float(offset);
@@ -374,8 +377,14 @@ void paintRows(const ListView& v, ChanState& chan, int bottom) {
     for (const Row& row : rowsInView()) {
         const Msg& msg = chan.msgs[indexOf(row)];
         const MsgRow place{bottom - row.top(), bottom - row.below, row.header};
-        if (row.mid == unread) firstNew = &msg, newRow = place;
-        if (paintMessageRow(v, msg, place)) under = &msg, underRow = place;
+        if (row.mid == unread) {
+            firstNew = &msg;
+            newRow = place;
+        }
+        if (paintMessageRow(v, msg, place)) {
+            under = &msg;
+            underRow = place;
+        }
     }
     if (under) paintHoverToolbar(v, *under, underRow);
     if (firstNew) paintUnreadLine(v, *firstNew, newRow);

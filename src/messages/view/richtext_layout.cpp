@@ -246,7 +246,10 @@ private:
         if (end == last.text.size()) return;
         RtPiece blanks = last;
         blanks.level = last.leftward;
-        if (!end) return void(last = std::move(blanks));
+        if (!end) {
+            last = std::move(blanks);
+            return;
+        }
         blanks.text.erase(0, end);
         blanks.w = widthOf(blanks);
         last.text.resize(end);

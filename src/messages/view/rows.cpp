@@ -90,7 +90,8 @@ public:
         background();
         cy = row.top + px(row.header ? 16 : 3);
         arrival();
-        m.kind ? systemLine() : content();
+        if (m.kind) systemLine();
+        else content();
         for (size_t i = regions; i < g_ctx->hits.size(); i++) // also of links and pictures
             if (Action& second = g_ctx->hits[i].second; !second)
                 second = [mid = m.mid, rights = ListRights(view)] { menuOf(mid, rights); };
@@ -130,7 +131,10 @@ private:
     void flash() {
         const unsigned STAYS = 1200, FADES = 600; // ms
         unsigned age = GetTickCount() - g_flashAt;
-        if (age >= STAYS + FADES) return void(g_flashMid = 0);
+        if (age >= STAYS + FADES) {
+            g_flashMid = 0;
+            return;
+        }
         float strength = age < STAYS ? 1 : 1 - (age - STAYS) / float(FADES);
         fillRect(r, soft(C.panel, C.accent, 0.18f * strength));
         leftBar(3, mix(C.panel, C.accent, strength));

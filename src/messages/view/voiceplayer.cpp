@@ -170,8 +170,11 @@ Progress progressOf(const std::string& fid) {
 void playButton(const std::string& fid, RECT r, const VoiceClip* clip, bool broken, bool playing) {
     float half = (r.right - r.left) / 2.0f;
     fillCircle(r.left + half, r.top + half, half, mix(C.accent, WHITE, 0.12f * hovT(r)));
+    const auto play = [fid] {
+        if (!awaited(fid)) voicePlay(fid, -1);
+    };
     // Also while the clip is loading, because otherwise the toolbar could open over the button.
-    if (!broken) hit(r, about(fid, [fid] { awaited(fid) ? void() : voicePlay(fid, -1); }));
+    if (!broken) hit(r, about(fid, play));
     if (!broken && (!clip || awaited(fid))) return typingDots(r.left + px(8), r.top + px(18), WHITE);
     icon(playing ? Ic::Pause : Ic::Play, r.left + (playing ? 10 : 11) * g_dpi, r.top + 10 * g_dpi, 16 * g_dpi, WHITE);
     if (!broken) tip(r, playing ? L"Pause" : L"Play");

@@ -124,5 +124,7 @@ void plPaintCodeArea(RECT area) {
 }
 
 void plCodeApply() {
-    if (g_plCodeWnd) std::exchange(g_plCodeWant, false) ? showBox() : hideBox();
+    if (!g_plCodeWnd) return;
+    if (std::exchange(g_plCodeWant, false)) showBox();
+    else hideBox();
 }

@@ -197,7 +197,10 @@ bool plCodeEditKey(unsigned vk) {
 
 bool plCodeEditChar(wchar_t c) {
     if (c == L'\t' || c == L'\r' || c == L'\n') return true; // handled by plCodeEditKey
-    if (c == CHAR_CTRL_SLASH) return toggleNotes({}), true;
+    if (c == CHAR_CTRL_SLASH) {
+        toggleNotes({});
+        return true;
+    }
     if (std::wstring_view(L"\b\"(){}").find(c) == std::wstring_view::npos) return false;
     const PlCodeText code;
     if (code.from != code.to) return false;

@@ -101,7 +101,10 @@ const std::vector<Row>& rowsOf(const std::wstring& code, int width) {
     static std::map<std::tuple<float, int, std::wstring>, std::vector<Row>, std::less<>> kept;
     static size_t characters = 0;
     if (auto found = kept.find(std::tie(g_dpi, width, code)); found != kept.end()) return found->second;
-    if (characters > MOST_CHARACTERS) kept.clear(), characters = 0;
+    if (characters > MOST_CHARACTERS) {
+        kept.clear();
+        characters = 0;
+    }
     characters += code.size() + 1;
     return kept[{g_dpi, width, code}] = layOut(code, width);
 }

@@ -104,7 +104,10 @@ Row emailRow() {
 
 // ---- sessions ----
 
-void staySignedInChanged() { g_prefs.keep ? keepSignIn() : forgetSignIn(); }
+void staySignedInChanged() {
+    if (g_prefs.keep) keepSignIn();
+    else forgetSignIn();
+}
 
 void askToDelete() {
     askAndSend(L"Delete your account?", L"This permanently deletes your account and its data. It can't be undone.",

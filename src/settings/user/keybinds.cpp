@@ -100,7 +100,10 @@ Row shortcutRow(int slot) {
     for (int other = 0; other < SHORTCUT_COUNT; other++)
         if (set && other != slot && sameKeys(g_prefs, slot, g_prefs, other))
             row.withWarning(L"\"" + std::wstring(SHORTCUTS[other].name) + L"\" has the same keys. Only one will work.");
-    if (recording) row.text = L"Esc cancels, Backspace clears.", row.textColour = 0;
+    if (recording) {
+        row.text = L"Esc cancels, Backspace clears.";
+        row.textColour = 0;
+    }
     return withKeys(row.withIcon(SHORTCUTS[slot].icon), px(176), set ? bindLabel(slot) : L"", recording,
                     [slot] { g_bindRec = g_bindRec == slot ? -1 : slot; });
 }

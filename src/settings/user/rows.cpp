@@ -275,7 +275,10 @@ std::vector<Chip> layOutChips(const Choice& choice, int width) {
     for (long long id : choice.chosen) {
         if (!choice.people() && !g_guilds.count(id)) continue; // a server that I have left
         int w = std::min(textSize(F[FONT_SMALL], nameIn(choice, id)) + px(66), std::min(width, px(260)));
-        if (x + w > width) x = 0, y += px(CHIP_H + GAP);
+        if (x + w > width) {
+            x = 0;
+            y += px(CHIP_H + GAP);
+        }
         chips.push_back({id, {x, y, x + w, y + px(CHIP_H)}});
         x += w + px(GAP);
     }

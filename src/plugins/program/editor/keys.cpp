@@ -53,7 +53,10 @@ static void foldSelection(bool fold) {
 
 static bool commandKey(unsigned vk) {
     switch (vk) {
-    case 'Z': held(VK_SHIFT) ? plRedo() : plUndo(); return true;
+    case 'Z':
+        if (held(VK_SHIFT)) plRedo();
+        else plUndo();
+        return true;
     case 'Y': plRedo(); return true;
     case 'D': plDuplicate(); return true;
     case 'C': plCopy(false); return true;

@@ -132,10 +132,15 @@ struct Lexer {
         return length;
     }
 
+    void newLine() {
+        takeByte();
+        lineStart = out.toks.size();
+    }
+
     void step() {
         char next = rest[0];
         if (const size_t blank = blankLength(rest)) take(blank);
-        else if (next == '\n') takeByte(), lineStart = out.toks.size();
+        else if (next == '\n') newLine();
         else if (next == '#') comment(1);
         else if (rest.starts_with("//")) comment(2);
         else if (plQuoteLength(rest)) string();
