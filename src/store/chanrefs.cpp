@@ -6,9 +6,8 @@
 #include <utility>
 
 #include "base/text.h"
+#include "store/letters.h"
 #include "store/records.h"
-
-static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r'); }
 
 size_t chanTokenAt(const std::wstring& text, size_t pos, long long& id) {
     if (text.compare(pos, 2, L"<#") != 0) return 0;

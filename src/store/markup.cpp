@@ -7,19 +7,10 @@
 
 #include "base/text.h"
 #include "store/chanrefs.h"
+#include "store/faces.h"
+#include "store/letters.h"
 #include "store/people.h"
 #include "store/records.h"
-
-// These two know only ASCII: they return false for all other characters.
-static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r'); }
-static bool isWord(wchar_t c) {
-    return (c >= L'0' && c <= L'9') || (c >= L'a' && c <= L'z') || (c >= L'A' && c <= L'Z');
-}
-
-// True for letters and digits of all scripts, and for what belongs to a letter, such as accents and the tones of Thai.
-static bool isLetter(wchar_t c) {
-    return iswalnum(wint_t(c)) || (c > 0x7F && c < 0x2000 && !wcwidth(c)); // 0x2000: invisible marks follow
-}
 
 // ---- blocks ----
 
@@ -142,8 +133,8 @@ public:
     void parse() {
         for (;;) {
             while (i < in_.end)
-                if (!code() && !escape() && !spoiler() && !face() && !pair() && !italic() && !link() && !channel() &&
-                    !mention())
+                if (!code() && !escape() && !spoiler() && !friendly() && !drawing() && !pair() && !italic() &&
+                    !link() && !channel() && !mention())
                     plain_ += t[i++];
             flush();
             if (outer_.empty()) return;
@@ -237,61 +228,28 @@ private:
         return end > 0;
     }
 
-    // ---- signs that are part of a face or only sound friendly: they stay as they are ----
-
-    // As in "네~~ 감사합니다~~" and "はい~~またね~~", and in hidden names such as "김**, 이**".
-    size_t endOfWord() {
+    // Tildes that only sound friendly, as in "네~~ 감사합니다~~", "はい~~またね~~" and "~~ 반가워 ~~".
+    bool friendly() {
+        if (t.compare(i, 2, L"~~") != 0 || (i > in_.begin && t[i - 1] == L'~')) return false;
+        const size_t end = std::min(t.find_first_not_of(L'~', i), in_.end);
         const bool afterLetter = i > in_.begin && t[i - 1] > 0x7F && isLetter(t[i - 1]);
-        const bool tildes = t.compare(i, 2, L"~~") == 0 && (i == in_.begin || t[i - 1] != L'~');
-        if (!tildes && (!afterLetter || t[i] != L'*')) return 0;
-        const size_t end = std::min(t.find_first_not_of(t[i], i), in_.end);
-        const bool blank = end == in_.end || isBlank(t[end]);
-        if (tildes && afterLetter && !blank && i != unopened_) {
+        if (end == in_.end || isBlank(t[end])) {
+            const bool afterBlank = i == in_.begin || isBlank(t[i - 1]);
+            if (afterBlank && end + 1 < in_.end && t[end + 1] <= 0x7F) return false; // "~~ $50 ~~" is struck out
+        } else if (i != unopened_) {
+            if (!afterLetter) return false;
             const size_t partner = next(Tildes, end);
             if (partner < in_.end && !isBlank(t[partner - 1])) unopened_ = partner;
         }
-        const bool stays = tildes ? afterLetter || i == unopened_ : std::wcschr(L",，、", t[end]) != nullptr;
-        return blank || stays ? end : 0;
-    }
-
-    // True for the same sign twice, and for two that mirror each other.
-    static bool areEyes(wchar_t left, wchar_t right) {
-        const wchar_t both[] = {left, right, 0};
-        return !isBlank(left) && !isWord(left) && (left == right || std::wcsstr(L"><＞＜≧≦´｀´`", both));
-    }
-
-    // As in ^_^, ・__・, >_<, -*-, m(_ _)m and _(:3」∠)_
-    size_t mouth() const {
-        if (t[i] != L'_' && t[i] != L'*') return 0;
-        const size_t end = i + 1 + (t[i] == L'_' && i + 1 < in_.end && t[i + 1] == L'_');
-        if (end >= in_.end) return 0;
-        if (t[end] == L')' || t.compare(i, 3, L"_(:") == 0) return end;
-        return i > in_.begin && t[i - 1] != t[i] && areEyes(t[i - 1], t[end]) ? end : 0;
-    }
-
-    // As in *^^*, (*´･ω･`*), (*≧▽≦) and (*_*)
-    size_t cheeks() const {
-        if (t[i] != L'*') return 0;
-        const auto at = [&](size_t p) { return i + p < in_.end ? t[i + p] : L' '; };
-        const wchar_t eye = at(1), next = at(2), SHOWN_AS_EMOJI = 0xFE0F;
-        // isLetter() is true for ﾟ, too. Emoji lie beyond 0xFFFF.
-        const bool sign = eye == L'^' || eye == L'ﾟ' || (eye > 0x7F && eye < 0x10000 && !isLetter(eye));
-        const bool eyes = next == eye ? (eye == L'^' || eye == L'＾') && !isBlank(at(3))
-                                      : areEyes(eye, at(3)) && !isBlank(next) && eye != L'’' && next != SHOWN_AS_EMOJI;
-        const bool face = (sign && eyes) || (eye == L'´' && next > 0x7F) || (eye == L'_' && next == L'*');
-        if (!face) return 0;
-        const size_t LONGEST = 9;
-        for (size_t end = i + 1; end < std::min(in_.end, i + LONGEST) && !isBlank(t[end]) && t[end] != L')'; end++)
-            if (t[end] == L'*') return end + 1;
-        return i + 1;
-    }
-
-    bool face() {
-        const size_t end = std::max({endOfWord(), mouth(), cheeks()});
-        if (!end) return false;
-        plain_.append(t, i, end - i);
-        i = end;
+        keep(end);
         return true;
+    }
+
+    bool drawing() {
+        const std::wstring_view span = std::wstring_view(t).substr(in_.begin, in_.end - in_.begin);
+        const size_t length = lengthOfDrawing(span, i - in_.begin);
+        keep(i + length);
+        return length > 0;
     }
 
     bool pair() {
@@ -310,11 +268,16 @@ private:
         return false;
     }
 
-    // True for the asterisks in "김*수, 이*영": both are inside words, but not inside the same one.
-    bool hidesLetters(size_t end) const {
-        for (size_t p : {i - 1, i + 1, end - 1, end + 1})
-            if (p < in_.begin || p >= in_.end || t[p] <= 0x7F || !isLetter(t[p])) return false;
-        return std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank);
+    // True for the asterisk at `i` in "김*수, 이*영" and "Leser*innen sind *wichtig*": it is inside a word, and its
+    // partner is not inside the same one. Where no blank separates words, as in Chinese, the partner must be inside a
+    // word, too.
+    bool isPartOfWord(size_t end) const {
+        constexpr wchar_t ARABIC = 0x600; // the alphabets before it separate words
+        const auto insideWord = [&](size_t p) {
+            return p > in_.begin && p + 1 < in_.end && isLetter(t[p - 1]) && isLetter(t[p + 1]);
+        };
+        return insideWord(i) && (t[i - 1] < ARABIC || insideWord(end)) &&
+               std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank);
     }
 
     bool italic() {
@@ -327,7 +290,7 @@ private:
         if (end > last && t[last] == c && !isBlank(t[last - 1])) end = last;
         if (end > last || end == i + 1) return false;
         if (c == L'_' && end < last && isLetter(t[end + 1])) return false;
-        if (c == L'*' && end < last && hidesLetters(end)) return false;
+        if (c == L'*' && isPartOfWord(end)) return false;
         enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
         return true;
     }
@@ -412,6 +375,12 @@ private:
     void flush() {
         if (!plain_.empty()) runs_.push_back({plain_, in_.flags, in_.spoiler});
         plain_.clear();
+    }
+
+    // Shows the characters from `i` up to `end` as they are.
+    void keep(size_t end) {
+        plain_.append(t, i, end - i);
+        i = end;
     }
 
     // Shows `text` in place of the characters from `i` up to `end`.

@@ -1,0 +1,68 @@
+#include "store/faces.h"
+
+#include <algorithm>
+
+#include "store/letters.h"
+
+// Returns the position after the row of equal signs that begins at `at`.
+static size_t endOfRow(std::wstring_view text, size_t at) {
+    return std::min(text.find_first_not_of(text[at], at), text.size());
+}
+
+// True for the same sign twice, and for two that mirror each other.
+static bool areEyes(wchar_t left, wchar_t right) {
+    const wchar_t both[] = {left, right, 0};
+    return !isBlank(left) && !isWord(left) && (left == right || std::wcsstr(L"><＞＜≧≦´｀´`", both));
+}
+
+// ---- these return where the drawing at `at` ends, or 0 ----
+
+// The mouth in ^_^, ・__・, >_<, -*-, m(_ _)m and _(:3」∠)_
+static size_t mouth(std::wstring_view text, size_t at) {
+    const size_t end = text.substr(at).starts_with(L"__") ? at + 2 : at + 1;
+    if (end >= text.size()) return 0;
+    if (text[end] == L')' || text.substr(at).starts_with(L"_(:")) return end;
+    return at > 0 && text[at - 1] != text[at] && areEyes(text[at - 1], text[end]) ? end : 0;
+}
+
+// True if a face follows its left cheek: ^^*, ´･ω･`*, ≧▽≦ or _*
+static bool followsCheek(std::wstring_view text, size_t at) {
+    constexpr wchar_t SHOWN_AS_EMOJI = 0xFE0F;
+    const auto sign = [&](size_t p) { return p < text.size() ? text[p] : L' '; };
+    const wchar_t left = sign(at), mouth = sign(at + 1), right = sign(at + 2);
+    if (left == L'_') return mouth == L'*';
+    if (left == L'´' && mouth > 0x7F) return true; // this mouth may have several signs
+    // isLetter() is true for ﾟ, too. Emoji lie beyond 0xFFFF.
+    const bool isEye = left == L'^' || left == L'ﾟ' || (left > 0x7F && left < 0x10000 && !isLetter(left));
+    if (!isEye || isBlank(mouth)) return false;
+    if (left == mouth) return (left == L'^' || left == L'＾') && !isBlank(right); // the mouth is missing
+    return areEyes(left, right) && left != L'’' && mouth != SHOWN_AS_EMOJI;
+}
+
+// The left cheek in (*≧▽≦), or the whole face if it has both: *^^*, *´･ω･`* and *_*
+static size_t cheeks(std::wstring_view text, size_t at) {
+    constexpr size_t LONGEST = 9;
+    if (text[at] != L'*' || !followsCheek(text, at + 1)) return 0;
+    const size_t end = text.find_first_of(L"*) \t\n\v\f\r", at + 1);
+    return end < at + LONGEST && text[end] == L'*' ? end + 1 : at + 1;
+}
+
+// As in the line of asterisks below a title, and in "Name: ________".
+static size_t ruler(std::wstring_view text, size_t at) {
+    constexpr size_t SHORTEST = 5;
+    const size_t end = endOfRow(text, at);
+    return end - at >= SHORTEST ? end : 0;
+}
+
+// As in "김**, 이**".
+static size_t hiddenName(std::wstring_view text, size_t at) {
+    if (text[at] != L'*' || !at || text[at - 1] <= 0x7F || !isLetter(text[at - 1])) return 0;
+    const size_t end = endOfRow(text, at);
+    return end == text.size() || isBlank(text[end]) || std::wcschr(L",，、", text[end]) ? end : 0;
+}
+
+size_t lengthOfDrawing(std::wstring_view text, size_t at) {
+    if (text[at] != L'*' && text[at] != L'_') return 0;
+    const size_t end = std::max({mouth(text, at), cheeks(text, at), ruler(text, at), hiddenName(text, at)});
+    return end ? end - at : 0;
+}
