@@ -28,9 +28,13 @@ static bool emojiBase(unsigned cp) {
     return false;
 }
 
-// These are shown as letters unless a modifier follows.
+// These are shown as letters unless a modifier follows. Among them are ★, ♪ and ♡, which many put between words.
 static bool textByDefault(unsigned base) {
-    return base <= 0x218F || within(base, 0x2194, 0x21AA) || within(base, 0x2934, 0x2935);
+    static const wchar_t PICTURES[] = // the emoji from U+2600 to U+27BF, where most other signs are letters
+        L"☀☁☂☃☄☎☑☔☕☘☝☠☢☣☦☪☮☯☸☹☺♀♂♈♉♊♋♌♍♎♏♐♑♒♓♟♠♣♥♦♨♻♾♿⚒⚓⚔⚕⚖⚗⚙⚛⚜⚠⚡⚧⚪⚫⚰⚱⚽⚾⛄⛅⛈⛎⛏⛑⛓⛔⛩⛪⛰⛱⛲⛳⛴⛵⛷⛸⛹⛺⛽"
+        L"✂✅✈✉✊✋✌✍✏✒✔✖✝✡✨✳✴❄❇❌❎❓❔❕❗❣❤➕➖➗➡➰➿";
+    return base <= 0x218F || within(base, 0x2194, 0x21AA) || within(base, 0x2934, 0x2935) ||
+           (within(base, 0x2600, 0x27BF) && !std::wcschr(PICTURES, wchar_t(base)));
 }
 
 static bool isModifier(unsigned cp) { // ranges: skin tones; tags, as in the flag of Scotland

@@ -23,6 +23,7 @@ TEST(Emoji, SequencesEndWhereTheNextCharacterBegins) {
         {"told otherwise", L"\u00A9\uFE0F", 0, 2},
         {"an arrow", L"\u2194", 0, 0},
         {"the sun", L"\u2600", 0, 1},
+        {"a sharp", L"\u266F", 0, 0},
         {"a flag", L"\U0001F1E9\U0001F1EA\U0001F1EB", 0, 2},
         {"half a flag", L"\U0001F1E9\U0001F1EA\U0001F1EB", 2, 1},
         {"a family", L"\U0001F468\u200D\U0001F469\u200D\U0001F467 x", 0, 5},
