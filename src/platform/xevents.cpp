@@ -72,14 +72,15 @@ static bool isAdopted(const SDL_Keysym& key) {
     return modifier && (g_keys.arriving || std::ranges::count(g_keys.elsewhere, true));
 }
 
-// Converts the X server's time to our clock. A program that has stood still reads old events.
+// Converts the X server's time to our clock. A program that has stood still reads old events. Never returns a time in
+// the future: a press must not seem to come after its own handling.
 static DWORD happenedAt(Time server) {
     constexpr int LONGEST_MS = 60'000; // programs that make keys up may give them any time
     const DWORD now = GetTickCount(), difference = now - DWORD(server);
     if (!server) return now;
     static DWORD apart = difference; // between the two clocks, as shown by the events that come without a delay
     const int late = int(difference - apart);
-    if (late < 0 || late > LONGEST_MS) apart = difference;
+    if (late <= 0 || late > LONGEST_MS) apart = difference;
     else apart++; // slowly: another computer's clock may drift
     return DWORD(server) + apart;
 }
@@ -314,9 +315,21 @@ static void hear(const XEvent& x) {
     }
 }
 
+// SDL 2 keeps the letters of the layout in which the program started; SDL 3 doesn't. So after a change from an English
+// layout to a German one, Ctrl+Z would be Ctrl+Y.
+static void followLayout(SDL_Keysym& key) {
+    const auto isLetter = [](KeySym symbol) { return symbol >= XK_a && symbol <= XK_z; };
+    if (!qv_codeOf(key)) return;
+    const int group = XkbGroupForCoreState(qv_stateOf(key));
+    const KeySym now = XkbKeycodeToKeysym(g_display, KeyCode(qv_codeOf(key)), group, 0);
+    if (now > XK_space && now <= XK_ydiaeresis && (isLetter(now) || isLetter(KeySym(key.sym))))
+        key.sym = SDL_Keycode(now);
+}
+
 static void completePress(SDL_Keysym& key) {
     const Uint32 adopted = isAdopted(key) ? QV_PRESSED_ELSEWHERE : 0;
     key.unused = std::exchange(g_said.key, {}).value_or(adopted);
+    followLayout(key);
     // The desktop's sticky keys hold Shift and Ctrl for the user, though SDL has seen their release.
     const Uint32 state = qv_stateOf(key);
     key.mod |= (state & ShiftMask ? KMOD_LSHIFT : 0) | (state & ControlMask ? KMOD_LCTRL : 0);
@@ -347,7 +360,10 @@ static bool complete(SDL_Event& e) {
         e.common.timestamp = g_said.happenedAt ? std::exchange(g_said.happenedAt, 0) : GetTickCount();
     switch (e.type) {
     case SDL_KEYDOWN: completePress(e.key.keysym); return g_said.taken != ALL;
-    case SDL_KEYUP: e.key.keysym.unused = std::exchange(g_said.key, {}).value_or(0); return true;
+    case SDL_KEYUP:
+        e.key.keysym.unused = std::exchange(g_said.key, {}).value_or(0);
+        followLayout(e.key.keysym);
+        return true;
     case SDL_TEXTINPUT:
         if (std::exchange(g_said.key, {})) e.text.windowID = QV_NO_KEY; // no SDL_KEYDOWN: SDL doesn't know the key
         return g_said.taken == NOTHING;

@@ -292,7 +292,7 @@ TEST_F(Input, OnlyAHeldKeyRepeats) {
     }
     stroke("Return", SDLK_RETURN, SDL_SCANCODE_RETURN);
     EXPECT_TRUE(repeats());
-    EXPECT_LT(int(late), 10'000);
+    EXPECT_LT(late, 10'000u) << "also if a press seems to come after its own handling";
 }
 
 TEST_F(Input, ClicksReachTheInnermostWindow) {
