@@ -9,6 +9,7 @@
 
 #include <ranges>
 
+#include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
@@ -35,6 +36,11 @@ KeyTarget keyTarget() {
     const HWND field = moves ? g_f[g_focusField].hwnd : GetFocus();
     if (dialog) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
     return {.field = field, .channel = lastingId(g_selChan), .thing = g_editing};
+}
+
+bool cardHasText() {
+    return std::ranges::any_of(
+        g_overlays, [](const Overlay* o) { return o->takesText && !lookUp(g_cardTexts, o->ownerId).empty(); });
 }
 
 // ---- Enter and Esc ----
@@ -83,7 +89,7 @@ static bool isAccidental(int vk, bool held, unsigned at) {
 
 // ---- the user is still typing after the target has changed ----
 
-static bool g_changeExpected = true; // the user was waiting for the last change of the target
+static bool g_knowsTarget = true;    // since its last change the user has waited for it, clicked or paused
 static bool g_ignoresTyping = false; // keys do nothing until the user pauses or clicks
 
 static bool keepsTyping(unsigned at) {
@@ -95,15 +101,35 @@ void keyTargetChanged(bool expected) {
     g_keyTargetChangedAt = GetTickCount();
     g_keysAtChange = g_keysPressed;
     // While typing is being ignored, the user has not noticed the change before this one.
-    g_changeExpected = expected && !keepsTyping(g_keyTargetChangedAt);
+    g_knowsTarget = expected && !keepsTyping(g_keyTargetChangedAt);
 }
 
 // True if the key is meant for what had the keyboard before.
 static bool isForOldTarget(unsigned at) {
     constexpr int UNSEEN_MS = 1500;
-    const bool hasNoticed = g_changeExpected || int(g_pressedAt - g_keyTargetChangedAt) > 0;
-    g_ignoresTyping = !hasNoticed && (int(at - g_keyTargetChangedAt) < UNSEEN_MS || keepsTyping(at));
+    g_ignoresTyping = !g_knowsTarget && (int(at - g_keyTargetChangedAt) < UNSEEN_MS || keepsTyping(at));
+    g_knowsTarget = !g_ignoresTyping;
     return g_ignoresTyping;
+}
+
+void notePress(const MSG& m) {
+    if (m.message != WM_LBUTTONDOWN && m.message != WM_LBUTTONDBLCLK) return;
+    if (!std::exchange(g_pressRefused, false)) {
+        g_knowsTarget = true;
+        return;
+    }
+    const POINT p{GET_X_LPARAM(m.lParam), GET_Y_LPARAM(m.lParam)};
+    auto isList = [p](const ScrollArea& a) { // of conversations, or of people, whose cards take text
+        return (a.id <= SCROLL_SIDEBAR || a.id == SCROLL_MEMBERS) && PtInRect(&a.rect, p);
+    };
+    // The cross of a notice opens nothing, nor do the notices inside the window.
+    auto isNotice = [&m, p](const Overlay* o) {
+        const bool ofDesktop = GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) & WS_EX_TOPMOST;
+        return o->hwnd == m.hwnd && o->kind & OV_NOTICE && ofDesktop && !hitIndexAt(o->ctx, p); // 0: its ground
+    };
+    const bool opens = m.hwnd == g_hwnd ? g_mo.kind == Mo::None && std::ranges::any_of(g_scrollAreas, isList)
+                                        : std::ranges::any_of(g_overlays, isNotice);
+    if (opens) keyTargetChanged(false);
 }
 
 static unsigned g_linkOpenedAt = 0;
@@ -143,7 +169,10 @@ bool isUnmeantKey(const MSG& m) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-        if (isField(m.hwnd)) g_pressedAt = m.time; // the other presses are noted by ui/press
+        if (isField(m.hwnd)) { // ui/press decides about the other presses
+            g_pressedAt = m.time;
+            g_knowsTarget = true;
+        }
         g_press.vk = 0;
         break;
     case WM_CHAR:

@@ -53,7 +53,10 @@ static void mouseLeave() {
 
 static void press(HWND wnd, POINT p) {
     UiCtx& ctx = g_mainCtx;
-    if (!beginPress(ctx, wnd, p)) return;
+    if (!beginPress(ctx, wnd, p)) {
+        if (g_pressRefused) closeOverlays(OV_MENU | OV_PICKER); // whatever has moved beside them
+        return;
+    }
     closeOverlays(OV_ANCHORED);
     plLeaveBoxes();
     g_dragSession++;
@@ -87,7 +90,9 @@ static void release(POINT p) {
 }
 
 static void wheel(POINT p, int delta) {
+    const bool hadText = cardHasText();
     delta = wheelBesidePopup(delta);
+    if (hadText && !cardHasText()) keyTargetChanged(false);
     if (!delta) return;
     g_lastInputAt = preciseMs();
     if (g_crop.open) {

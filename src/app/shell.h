@@ -23,6 +23,9 @@ UINT dpiOf(HWND wnd);
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty if not handled
 bool isUnmeantKey(const MSG& m); // called for each message before it is dispatched; true: ignore it, see enter.cpp
+// Called after each message. After a press the user knows what gets the keys. But if the press was refused and should
+// have opened a conversation, the user may be typing for that: until a pause or the next click, keys do nothing.
+void notePress(const MSG& m);
 
 // What receives the next key.
 struct KeyTarget {
@@ -34,6 +37,7 @@ struct KeyTarget {
     bool operator==(const KeyTarget&) const = default;
 };
 KeyTarget keyTarget();
+bool cardHasText(); // half a text is in the box of an open card; when that closes, the rest is not for the channel
 // What receives the next key has changed without a key or click of the user. Unless the user was waiting for that
 // (`expected`), what is being typed does nothing for a moment.
 void keyTargetChanged(bool expected);

@@ -206,6 +206,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
         if (isUnmeantKey(msg)) continue;
         noteInput(msg);
         DispatchMessageW(&msg);
+        notePress(msg);
     }
     shutDown();
     return 0;

@@ -31,14 +31,14 @@
 #include "store/screen.h"
 #include "ui/browser.h"
 #include "ui/moving.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
 #include "voice/share.h"
 
 bool g_exiting = false;
-constexpr WPARAM CLOSE_ENDING = 1; // wParam of WM_CLOSE, also sent by the platform layer: sets `ending` of onClose()
-static bool g_quitting = false;    // the user wants to end the program, not only to hide its window
+static bool g_quitting = false; // the user wants to end the program, not only to hide its window
 UINT g_wmShowMe = 0;
 WNDPROC g_editBase = nullptr;
 HICON g_icon = nullptr, g_iconSm = nullptr;
@@ -88,7 +88,7 @@ static bool asksBeforeQuitting() {
     else if (!g_prefs.keep && !unsentRecords().empty())
         loses = L"You don't stay signed in on this device, so anything you haven't sent will be lost.";
     if (!loses && !plWorkAtRisk()) return false;
-    const auto end = [] { plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, CLOSE_ENDING, 0); }); };
+    const auto end = [] { plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, QV_CLOSE_ENDING, 0); }); };
     restoreWindow();
     if (loses) confirmBox(L"Close Quorvel?", loses, L"Close", true, false, end);
     else end();
@@ -98,7 +98,7 @@ static bool asksBeforeQuitting() {
 void quit(HWND wnd) {
     if (asksBeforeQuitting()) return;
     g_quitting = g_exiting = true;
-    SendMessageW(wnd, WM_CLOSE, CLOSE_ENDING, 0);
+    SendMessageW(wnd, WM_CLOSE, QV_CLOSE_ENDING, 0);
 }
 
 // The window is no longer visible: ends a microphone test, and makes a draft of a recording.
@@ -140,8 +140,12 @@ static void onDestroy() {
     PostQuitMessage(0);
 }
 
+// g_pressedAt when the user left a person's card with half a text in its box.
+static std::optional<unsigned> g_leftCard;
+
 // The window was minimised, or another program came to the front: that one gets the mouse and the keys.
 static void onInactive() {
+    if (cardHasText()) g_leftCard = g_pressedAt;
     closeOverlays(OV_ANCHORED | OV_TIP);
     g_mainCtx.mouseInside = false; // a tooltip that still waits must not open over another program
     g_mainCtx.mouse = {-1, -1};    // or the next movement would show nothing new: the control under it is the same
@@ -150,7 +154,13 @@ static void onInactive() {
     endKeyRecording();
 }
 
-// ---- size and scale ----
+// ---- place, size and scale ----
+
+// They would not follow the window.
+static void closePopups() {
+    if (cardHasText()) keyTargetChanged(false);
+    closeOverlays(OV_ANCHORED | OV_TIP);
+}
 
 // Desktops may make the window smaller than it allows. If the dialogs don't fit, everything is painted smaller.
 static void fitScale() {
@@ -181,7 +191,7 @@ static void onSize(bool minimised, LPARAM size) {
 }
 
 static void onScale(HWND wnd, int dpi, const RECT& place) {
-    closeOverlays(OV_ANCHORED | OV_TIP); // they would keep their size, with another row under the pointer
+    closePopups(); // they would keep their size, with another row under the pointer
     g_desktopScale = dpi / 96.0f;
     fitScale();
     backdropChanged();
@@ -279,11 +289,14 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     }
     switch (msg) {
     case WM_CREATE: onCreate(wnd); return 0;
-    case WM_CLOSE: wp == QV_CLOSE_QUITS ? quit(wnd) : onClose(wnd, wp == CLOSE_ENDING); return 0;
+    case WM_CLOSE:
+        if (wp == QV_CLOSE_QUITS) quit(wnd);
+        else onClose(wnd, wp == QV_CLOSE_ENDING);
+        return 0;
     case WM_DESTROY: onDestroy(); return 0;
 
     case WM_MOVE:
-        closeOverlays(OV_ANCHORED | OV_TIP);
+        closePopups();
         layoutToasts();
         return 0;
     case WM_SIZE: onSize(wp == SIZE_MINIMIZED, lp); return 0;
@@ -300,6 +313,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_ACTIVATE:
         if (LOWORD(wp) != WA_INACTIVE) {
             broughtToFront();
+            if (std::exchange(g_leftCard, {}) == g_pressedAt) keyTargetChanged(false); // not after a click
             reviewSight();
         }
         break;

@@ -1,6 +1,7 @@
 #include "people/card.h"
 
 #include "base/text.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "messages/navigation.h"
@@ -117,6 +118,7 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
     const bool writable = uid != g_me.id && accountExists(uid);
+    ov->takesText &= writable; // the profile's answer may say that the account is deleted
     // A click anywhere on the card selects the message box: it moves when the profile arrives, and after a click beside
     // it the composer would get the text.
     if (writable) hit(rc, [ov] { focusCardBox(ov); });
@@ -168,4 +170,8 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     ov->onKey = [uid, ov](unsigned vk) {
         return ov->takesText && writeInBox(ov->hwnd, g_cardTexts[uid], WM_KEYDOWN, vk, MESSAGE_LIMIT);
     };
+    // The card gets the keyboard, so that the first words to this person are not posted in the channel. But a user who
+    // has begun a message there goes on writing it.
+    const bool writesThere = !ftext(FIELD_COMPOSER).empty() || !g_pending.empty() || g_replyTo;
+    if (uid != g_me.id && accountExists(uid) && !writesThere) focusCardBox(ov);
 }

@@ -3,6 +3,7 @@
 #include <X11/keysym.h>
 
 #include "platform/caret.h"
+#include "platform/instance.h"
 #include "platform/internal.h"
 
 static QvWnd* windowOf(uint32_t sdlId) {
@@ -353,34 +354,45 @@ void DragAcceptFiles(HWND, BOOL) {}
 
 // --- All events -------------------------------------------------------------------------------------------------
 
+static bool isWindowEvent(const SDL_Event& e, int kind) { return e.type == SDL_WINDOWEVENT && e.window.event == kind; }
+
+// True if the event is for this window. Keys always are, and the mouse passes through some popups.
+static bool isFor(const QvWnd* wanted, const SDL_Event& e) {
+    const bool mouse = e.type >= SDL_MOUSEMOTION && e.type <= SDL_MOUSEWHEEL;
+    if (!mouse && e.type != SDL_WINDOWEVENT) return true;
+    const QvWnd* w = windowOf(mouse ? e.motion.windowID : e.window.windowID);
+    while (mouse && w && w->exStyle & WS_EX_TRANSPARENT) w = w->owner;
+    return w == wanted;
+}
+
+// True if the user has waited at our window for the dialog, and it won't appear any more.
+static bool isDialogMissing() {
+    constexpr int PATIENCE_MS = 3000;
+    const auto& dialog = qvs().dialog;
+    const DWORD waited = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.owner->gotFocusAt);
+    if (waited <= PATIENCE_MS) return false;
+    // The portal may show a Wayland window, of which the X server knows nothing. Some dialogs take long to appear; once
+    // our window gets the keyboard back, it may cover the dialog.
+    const bool slow = int(dialog.owner->gotFocusAt - dialog.since) <= 0 && waited < 5 * PATIENCE_MS;
+    const bool mayBeWayland = !dialog.pid && getenv("WAYLAND_DISPLAY");
+    return !mayBeWayland || (!slow && GetForegroundWindow() == dialog.owner);
+}
+
 // True if the event must not reach its window, because a dialog is open over it. When the user comes to that window,
 // clicks or presses Esc, the dialog is brought to the front. Until the dialog has appeared, the user can go on typing.
 // If it doesn't appear, since the desktop shows it on another screen, Esc, a click or closing the window withdraws it.
 static bool staysOut(const SDL_Event& e) {
-    constexpr int PATIENCE_MS = 3000;
     auto& dialog = qvs().dialog;
-    if (!qv_alive(dialog.owner)) return false;
-    const bool mouse = e.type >= SDL_MOUSEMOTION && e.type <= SDL_MOUSEWHEEL;
-    if (mouse || e.type == SDL_WINDOWEVENT) { // keys always count as for this window
-        QvWnd* w = windowOf(mouse ? e.motion.windowID : e.window.windowID);
-        while (mouse && w && w->exStyle & WS_EX_TRANSPARENT) w = w->owner;
-        if (w != dialog.owner) return false;
-    }
-    const bool closes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_CLOSE;
-    const bool comes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+    if (!qv_alive(dialog.owner) || !isFor(dialog.owner, e)) return false;
     uint32_t held = qvs().held.buttons;
-    const bool isNew = qv_isNewInput(e, &held), escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
+    const bool isNew = qv_isNewInput(e, &held);
+    const bool closes = isWindowEvent(e, SDL_WINDOWEVENT_CLOSE);
+    const bool escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
     const bool withdraws = closes || escapes || (e.type == SDL_MOUSEBUTTONUP && isNew);
-    if (comes || withdraws) dialog.seen |= qv_showDialog(dialog.owner, dialog.pid);
+    if (withdraws || isWindowEvent(e, SDL_WINDOWEVENT_FOCUS_GAINED))
+        dialog.seen |= qv_showDialog(dialog.owner, dialog.pid);
     if (!dialog.seen) {
-        // For how long the user has been at our window and seen no dialog.
-        const DWORD waited = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.owner->gotFocusAt);
-        // The portal may show a Wayland window, of which the X server knows nothing. Some dialogs take long to appear;
-        // once our window gets the keyboard back, it may cover the dialog.
-        const bool slow = int(dialog.owner->gotFocusAt - dialog.since) <= 0 && waited < 5 * PATIENCE_MS;
-        const bool mayShow =
-            !dialog.pid && getenv("WAYLAND_DISPLAY") && (slow || GetForegroundWindow() != dialog.owner);
-        if (withdraws && waited > PATIENCE_MS && !mayShow) dialog.owner = nullptr;
+        if (withdraws && isDialogMissing()) dialog.owner = nullptr;
         if (e.type == SDL_TEXTINPUT || (e.type == SDL_KEYDOWN && !escapes)) return false;
     }
     return closes || e.type == SDL_MOUSEMOTION || isNew;
@@ -398,7 +410,7 @@ void qv_translate(const SDL_Event& e) {
     QvWnd* w = nullptr;
     switch (e.type) {
     case SDL_QUIT: // only a signal causes this, as at a log-out: end the program, not just its window
-        if ((w = qv_mainWindow())) qv_postInput(w, WM_CLOSE, 1, 0); // 1: the session ends, see app/window.cpp
+        if ((w = qv_mainWindow())) qv_postInput(w, WM_CLOSE, QV_CLOSE_ENDING, 0);
         break;
     case SDL_WINDOWEVENT:
         if ((w = windowOf(e.window.windowID))) onWindow(w, e.window);

@@ -10,8 +10,11 @@
 #include "ui/witness.h"
 
 unsigned g_pressedAt = 0;
+bool g_pressRefused = false;
 
+constexpr int FASTEST_MS = 250;  // nobody notices a change and reacts in less time
 constexpr int REACTION_MS = 400; // users need this long to notice a change and stop the finger
+constexpr int AIMING_MS = 1000;  // users may need this long to choose a control and press it
 constexpr int RESTING_MS = 1500; // for this long a resting pointer may still be aimed at what was replaced
 constexpr int MEMORY_MS = 5000;  // older changes are forgotten
 
@@ -29,6 +32,10 @@ static bool farApart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), st
 // One common corner is enough: a control's width may change with its text.
 static bool samePlace(const RECT& a, const RECT& b) {
     return !farApart({a.left, a.top}, {b.left, b.top}) || !farApart({a.right, a.bottom}, {b.right, b.bottom});
+}
+
+static bool sameSize(const RECT& a, const RECT& b) {
+    return a.right - a.left == b.right - b.left && a.bottom - a.top == b.bottom - b.top;
 }
 
 static bool sameKind(const Spot& a, const Spot& b) { return a.line == b.line && a.owner == b.owner; }
@@ -258,24 +265,27 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
         if (change.cause == Cause::USER || change.cause == Cause::MIXED) break;
         auto elsewhere = [&then](const Spot& s) { return same(s, then) && !samePlace(s.rect, then.rect); };
         if (change.cause == Cause::POINTER) newButtons = true;
-        else if (sameKind(then, now) ||
+        else if (sameKind(then, now) || (newButtons && sameKind(then, spotIn(g_screen, p, 1))) ||
                  (!newButtons && !isBackground(then) && std::ranges::any_of(g_screen, elsewhere)))
             return newButtons || !hasNewValue(change.before, now, p);
     }
     return false;
 }
 
-constexpr const char* COUNTS = nullptr;
+// True for the second half of a double click that must not happen twice: it would send a request again.
+static bool isRepeated(POINT at, unsigned when) {
+    constexpr int DOUBLE_CLICK_MS = 450;
+    return g_lastPress.once && !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < DOUBLE_CLICK_MS;
+}
+
+constexpr const char *COUNTS = nullptr, *JUST_CAME = "just came", *SLID = "slid";
 // Returns the first rule that refuses a press made at the tick `when`, or null if the press counts.
 static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
-    constexpr int DOUBLE_CLICK_MS = 450;
     const POINT at = onScreen(ctx, p);
 
     // Meant for the program that the window has covered.
     if (when - g_windowCameAt < unsigned(RESTING_MS) && !hasMoved(g_windowCameAt, at)) return "window came";
-    // The second half of a double click would send a request again.
-    if (g_lastPress.once && !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < DOUBLE_CLICK_MS)
-        return "twice";
+    if (isRepeated(at, when)) return "twice";
 
     const Spot now = spotAt(ctx, p);
     const int i = hitIndexAt(ctx, p);
@@ -287,9 +297,9 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const bool expected = ownDoing && isExpected(*change, now, at);
 
     // The finger was already moving towards the control that was there before.
-    if (age < REACTION_MS && !expected) return "just came";
+    if (age < REACTION_MS && !expected) return JUST_CAME;
     // The user was aiming at the row that has moved away.
-    if (hasSlid(now, at, when)) return "slid";
+    if (hasSlid(now, at, when)) return SLID;
 
     const bool sameTask = ownDoing && sameKind(spotIn(change->before, at), now); // clearing a list row by row
     if (expected || sameTask || hasMoved(change->at, at)) return COUNTS;
@@ -298,6 +308,56 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     // The click has brought another row under the pointer. It shows its buttons only because the pointer is there.
     const Spot& row = spotIn(g_screen, at, 1);
     return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
+}
+
+// Returns the control that was at `p` until others or an answer replaced it, too late for the user to react. Returns an
+// empty Spot if the user may have aimed at something else.
+static Spot aimedAt(POINT p, unsigned when) {
+    Spot aim, next = spotIn(g_screen, p);
+    for (const Change& change : g_changes | std::views::reverse) {
+        const int age = int(when - change.at);
+        if (age >= (hasMoved(change.at, p) ? AIMING_MS : RESTING_MS)) break; // before the user chose
+        const Spot& then = spotIn(change.before, p);
+        if (same(then, std::exchange(next, then))) continue; // nothing has changed at `p`
+        if (age >= FASTEST_MS || !cameByItself(change.cause)) return {};
+        aim = then;
+    }
+    return aim;
+}
+
+// Returns the control at which the user has aimed, if it is elsewhere now, whole and uncovered, and has an `act`.
+static std::optional<Hit> movedFrom(const UiCtx& ctx, POINT p, unsigned when, Action Hit::*act) {
+    const POINT at = onScreen(ctx, p);
+    const Spot aim = aimedAt(at, when);
+    // Rows may show a button under the pointer, and the press may be meant for that.
+    const Spot& here = spotIn(g_screen, at);
+    const bool forButton = act == &Hit::click && !isBackground(here) && !sameKind(here, aim);
+    if (isBackground(aim) || forButton) return {};
+
+    std::vector<const UiCtx*> windows{&ctx};
+    for (const Overlay* o : g_overlays) // a notice makes room for the next one
+        if (&o->ctx != &ctx) windows.push_back(&o->ctx);
+    std::optional<Hit> moved;
+    for (const UiCtx* window : windows)
+        for (const Hit& h : window->hits) {
+            if (!(h.*act) || !same(spotOf(h), aim) || !sameSize(h.rect, aim.rect)) continue;
+            const POINT to = onScreen(*window, {h.rect.left, h.rect.top});
+            const Spot& top = spotIn(g_screen, {at.x + to.x - aim.rect.left, at.y + to.y - aim.rect.top});
+            if (moved || !same(top, aim)) return {}; // there are two, or something covers it
+            moved = {aim.rect, h.click, h.second};   // not its drag, which would begin beside it
+        }
+    const POINT corner = onScreen(ctx, {});
+    if (moved) OffsetRect(&moved->rect, -corner.x, -corner.y); // where it was: the release is expected there
+    return moved;
+}
+
+// Returns the control for which a press counts, which is an empty one on the background, or nothing if it is refused.
+static std::optional<Hit> pressedAt(const UiCtx& ctx, POINT p, unsigned when, Action Hit::*act) {
+    const char* why = refusal(ctx, p, when);
+    if (why == JUST_CAME || why == SLID) return movedFrom(ctx, p, when, act);
+    if (why) return {};
+    const int i = hitIndexAt(ctx, p);
+    return i < 0 ? Hit{} : ctx.hits[i];
 }
 
 // Tries 7 x 3 points of the control, because a rule may refuse presses on only a part of it.
@@ -341,9 +401,10 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();
-    if (refusal(ctx, p, when)) return false;
-    const int i = hitIndexAt(ctx, p);
-    ctx.pressed = i < 0 ? Hit{} : ctx.hits[i];
+    std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
+    g_pressRefused = !pressed && !isRepeated(onScreen(ctx, p), when); // the first half of a double click has counted
+    if (!pressed) return false;
+    ctx.pressed = std::move(*pressed);
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
@@ -385,11 +446,10 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
 static Hit g_second;
 
 bool beginSecond(const UiCtx& ctx, POINT p) {
-    const int i = hitIndexAt(ctx, p);
-    const bool counts = !refusal(ctx, p, GetTickCount() - qv_late());
-    if (counts) changeByUser(onScreen(ctx, p));
-    g_second = counts && i >= 0 ? ctx.hits[i] : Hit{};
-    return counts;
+    std::optional<Hit> pressed = pressedAt(ctx, p, GetTickCount() - qv_late(), &Hit::second);
+    if (pressed) changeByUser(onScreen(ctx, p));
+    g_second = pressed.value_or(Hit{});
+    return pressed.has_value();
 }
 
 std::function<void()> secondOf(const UiCtx& ctx, POINT p) {

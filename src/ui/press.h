@@ -19,6 +19,8 @@
 //
 //    The last four don't refuse what the user's own keys, wheel or click elsewhere have brought, nor a control whose
 //    value the user has changed, unless news came at the same time.
+//    If a row has "just come" or "slid" within 0.25 s, the press counts for what was there before, wherever that has
+//    moved: nobody reacts in less time. It is refused if that has gone or changed, or if there is any doubt.
 //    To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists there, as "deaf", the
 //    controls that refuse a press, each with the rule.
 // 2. Before the release, the pointer had left the control or dragged it, or another program had come to the front.
@@ -30,9 +32,10 @@
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
+extern bool g_pressRefused;  // until app/enter.cpp has seen it
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // returns true if a repaint is needed
-// Returns false if the press is refused. Otherwise ctx.pressed is the control at `p` until the release.
+// Returns false if the press is refused. Otherwise ctx.pressed is the control for which it counts, until the release.
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p);
 void endPress(UiCtx& ctx); // cancels the press: there is no click
 // Ends the press and returns the action to run, which is empty if the pointer has left the control.

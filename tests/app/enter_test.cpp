@@ -173,6 +173,21 @@ TEST_F(Enter, TextForAnotherProgramIsNotPostedWhenALinkOpensTheWindow) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "42");
 }
 
+TEST_F(Enter, TextForAConversationThatARefusedClickDidNotOpenIsNotPosted) {
+    // On the list of channels, on a message, and on the list of people.
+    for (auto [x, posted] : {std::pair{150, 0}, std::pair{600, 1}, std::pair{g_W - 100, 0}}) {
+        pass(5000);
+        g_pressRefused = true;
+        notePress({g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(x, 300), GetTickCount()});
+        strokes("HI\r");
+        EXPECT_EQ(count("msg_send"), posted) << x;
+    }
+    for (int weeks = 0; weeks < 4; weeks++) pass(7 * 24 * 3600 * 1000); // the difference of two ticks is negative
+    clickComposer();
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 1);
+}
+
 // The user is typing elsewhere when the dialog opens, and then wants to close it.
 TEST_F(Enter, ADialogOpenedByALinkAcceptsEscSoon) {
     openedByLink();

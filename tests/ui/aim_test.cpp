@@ -113,12 +113,19 @@ struct Aim : testing::Test {
         return name;
     }
 
-    // True if the user can know this control by now: it has lain there long enough.
-    bool isKnown(const std::string& name, POINT p) const {
-        auto other =
-            std::ranges::find_if(past.rbegin(), past.rend(), [&](const Screen& s) { return at(s, p) != name; });
-        if (other == past.rend()) return true;
-        return now - other->goneAt > (other->hand || other->scrolls || at(*other, p).empty() ? 370 : 1470);
+    // Returns the control that the user can know to be there: it has lain there long enough, at least until a moment
+    // ago.
+    std::string knownAt(POINT p) const {
+        constexpr int UNSEEN = 250;
+        std::string name = at(screen, p);
+        for (const Screen& s : past | std::views::reverse) {
+            if (at(s, p) == name) continue;
+            const int age = now - s.goneAt;
+            if (age > (s.hand || s.scrolls || at(s, p).empty() ? 370 : 1470)) break;
+            if (age >= UNSEEN) return "";
+            name = at(s, p);
+        }
+        return name;
     }
 
     // True if the press must count: the control has lain there long enough, or came by the user's own press.
@@ -268,13 +275,13 @@ struct Aim : testing::Test {
             pass(reaction);
             for (int times = upTo(3); times >= 0; times--) { // an impatient user clicks again, with the same target
                 const bool must = at(screen, p) == target && mustCount(target, p);
-                const bool known = isKnown(at(screen, p), p);
+                const std::string known = knownAt(p);
                 const int before = now;
                 const std::string acted = press(p);
                 pass(0);
                 const bool stalled = now - before > 20; // a busy machine: the press was judged by a later screen
                 if (stalled) continue;
-                if (acted.empty() ? must : acted != target && !known) {
+                if (acted.empty() ? must : acted != target && acted != known) {
                     std::string all;
                     for (const std::string& line : story) all += line + "\n";
                     FAIL() << "start " << start << ": aimed at " << target << ", acted: " << acted << "\n" << all;

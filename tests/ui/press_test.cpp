@@ -13,11 +13,11 @@ std::string g_heard;
 // A frame with a list: one row for each letter, the first one under the pointer.
 struct List {
     std::string rows;
-    int top = 0;
+    int top = 0, height = 40;
 
     void operator()() const {
         for (size_t i = 0; i < rows.size(); i++)
-            hit({0, top + int(i) * 40, 100, top + int(i) * 40 + 40}, [row = rows[i]] { g_heard += row; });
+            hit({0, top + int(i) * height, 100, top + int(i) * height + height}, [row = rows[i]] { g_heard += row; });
     }
 };
 
@@ -171,7 +171,7 @@ TEST_F(Press, TheRightButtonOpensTheMenuOfWhatWasPressed) {
     };
     old(people("abc"));
     EXPECT_EQ(rightClick([&] { news(people("xabc")); }), "a");
-    EXPECT_EQ(rightClick([] {}), "") << "x has only just appeared";
+    EXPECT_EQ(rightClick([] {}), "a") << "x has only just appeared, and a has moved";
     passTime(1500);
     EXPECT_EQ(rightClick([] {}), "x");
 }
@@ -312,7 +312,7 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
         std::string soon, late; // what a press does 0.2 and 0.5 s later
     };
     const Case cases[] = {
-        {"the next request", List{"abc", -40}, {}, List{"bc", -40}, "", "c"},
+        {"the next request", List{"abc", -40}, {}, List{"bc", -40}, "b", "c"},
         {"another kind of row",
          [] {
              List{"ab", -40}(), hit({0, 40, 100, 80}, [] { g_heard += "other"; });
@@ -348,6 +348,36 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
             click();
             EXPECT_EQ(heard(), c.late) << c.what;
         }
+}
+
+TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {
+    auto covered = [] { List{"nab"}(), hit({0, 0, 100, 200}, [] { g_heard += "dialog"; }); };
+    struct Case {
+        const char* what;
+        std::vector<std::function<void()>> news; // the user aims at a, the first row of "ab"
+        int pause;                               // after each of them
+        std::string heard;
+    };
+    const Case cases[] = {
+        {"pushed down", {List{"nab"}}, 100, "a"},
+        {"so long ago that the user may have seen it", {List{"nab"}}, 300, ""},
+        {"moved twice", {List{"nab"}, List{"mnab"}}, 100, "a"},
+        {"moved twice, the first time long ago", {List{"nab"}, List{"mnab"}}, 200, ""},
+        {"gone", {List{"nb"}}, 100, ""},
+        {"covered", {covered}, 100, ""},
+        {"one of two", {List{"naa"}}, 100, ""},
+        {"of another size", {List{"nab", 0, 50}}, 100, ""},
+    };
+    for (const Case& c : cases) {
+        SetUp();
+        old(List{"ab"});
+        for (const auto& paint : c.news) {
+            news(paint);
+            passTime(c.pause);
+        }
+        click();
+        EXPECT_EQ(heard(), c.heard) << c.what;
+    }
 }
 
 // The pointer slips while the user waits, or just after the answer.
