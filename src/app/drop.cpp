@@ -6,6 +6,7 @@
 #include "plugins/plugins.h"
 #include "servers/rail.h"
 #include "settings/server/answers.h"
+#include "settings/settings.h"
 #include "store/order.h"
 #include "store/records.h"
 #include "ui/scroll.h"
@@ -137,12 +138,15 @@ static std::vector<Place> moveChannel(const std::vector<Place>& order, long long
     return places;
 }
 
-static void dropChannel(long long dragged, long long below) {
+static void dropChannel(long long dragged, long long below, bool mayShow = false) {
     if (!g_channels.count(dragged) || !onlineOrToast()) return;
     const long long gid = channelOf(dragged).gid;
     const std::vector<Place> order = channelPlaces(gid);
     const auto move = channelOf(dragged).kind == CH_CATEGORY ? moveCategory : moveChannel;
     const std::vector<Place> places = move(order, dragged, below);
+    const Channel& channel = channelOf(dragged);
+    if (!mayShow && channel.kind != CH_CATEGORY && movingShows(channel, parentIn(places, dragged)))
+        return askToShow(channel, [=] { dropChannel(dragged, below, true); });
     const Pkt wanted = orderRequest(gid, places);
     // The sidebar shows the stored order. If the last drop was lost with the connection, the user may repeat it.
     if (places != order || wanted.records != storedOrder(gid).records)

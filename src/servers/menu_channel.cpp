@@ -30,8 +30,8 @@ void fold(long long cid, bool folded) {
 void moveChannel(long long cid, int dir) { sendOrToast(Pkt("channel_move").s("cid", cid).s("dir", dir)); }
 
 void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
-    const wchar_t* text = category ? L"Channels inside it stay, just without a category."
-                                   : L"All messages and files in this channel will be deleted for everyone.";
+    const std::wstring text = category ? L"Channels inside it stay, just without a category." + whatDeletingShows(cid)
+                                       : L"All messages and files in this channel will be deleted for everyone.";
     confirmRequest(L"Delete " + isolated(name) + L"?", text, category ? L"Delete category" : L"Delete channel", true,
                    Pkt("channel_delete").s("cid", cid));
 }

@@ -2,6 +2,7 @@
 // Called by the dispatcher, by menus that open a page, and by the stack of dialogs. UI thread.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -35,6 +36,13 @@ void paintServerSettings(RECT r);  // of g_mo.target
 void paintChannelSettings(RECT r); // the same for a channel or category
 void paintFullProfile(RECT r);     // of g_mo.uid
 SIZE fullProfileSize();
+
+// ---- channels that only their category hides from everyone ----
+
+struct Channel;
+bool movingShows(const Channel& c, long long category);         // everyone would see it in that category (0: in none)
+void askToShow(const Channel& c, std::function<void()> change); // asks before a change that shows it
+std::wstring whatDeletingShows(long long category);             // a sentence for the question, or nothing
 
 // ---- helpers ----
 

@@ -114,6 +114,13 @@ decltype(Channel::ovr) withCategory(const decltype(Channel::ovr)& own, long long
     return all;
 }
 
+// True if everyone can see a channel with these settings.
+bool admitsAll(bool isPrivate, const decltype(Channel::ovr)& overrides, long long category) {
+    return !isPrivate && std::ranges::none_of(withCategory(overrides, category), [](const auto& entry) {
+        return roleOf(entry.first).def && entry.second.second & VIEW_CHANNEL;
+    });
+}
+
 bool locksMeOut(const Channel& c) {
     return admitsMe(c.gid, c.priv, admitted(c), withCategory(c.ovr, c.parent)) &&
            !admitsMe(c.gid, g_mo.chPriv, g_mo.chRoles, withCategory(g_mo.chOvr, g_mo.chParent));
@@ -133,8 +140,8 @@ void deleteChannel(long long cid) {
 }
 
 void askDelete(long long cid) {
-    confirmBox(L"Delete " + isolated(W(channelOf(cid).name)) + L"?", L"This can't be undone.", L"Delete", true, false,
-               [cid] { deleteChannel(cid); });
+    confirmBox(L"Delete " + isolated(W(channelOf(cid).name)) + L"?", L"This can't be undone." + whatDeletingShows(cid),
+               L"Delete", true, false, [cid] { deleteChannel(cid); });
 }
 
 void navigation(RECT r, int width, const Channel& c) {
@@ -159,6 +166,27 @@ void page(PageColumn& col) {
 }
 
 } // namespace
+
+bool movingShows(const Channel& c, long long category) {
+    return !admitsAll(c.priv, c.ovr, c.parent) && admitsAll(c.priv, c.ovr, category);
+}
+
+std::wstring whatDeletingShows(long long category) {
+    const bool hides = std::ranges::any_of(g_channels, [category](const auto& entry) {
+        return entry.second.parent == category && movingShows(entry.second, 0);
+    });
+    return hides ? L" Everyone will see the channels that only this category hides." : L"";
+}
+
+void askToShow(const Channel& c, std::function<void()> change) {
+    confirmBox(L"Show " + isolated(W(c.name)) + L" to everyone?",
+               L"Only its category hides it. After this change, everyone can read what was written there.", L"Show it",
+               true, false, [change] {
+                   if (!onlineOrToast()) return;
+                   closeModal();
+                   change();
+               });
+}
 
 void openChannelSettings(long long cid) {
     g_settingsMsg.clear();
@@ -222,6 +250,8 @@ void saveChannel() {
         for (const Pkt& change : changes) g_net.send(change);
     };
     repaint();
+    const bool hidden = movingShows(c, 0); // by its category alone
+    if (hidden && admitsAll(g_mo.chPriv, g_mo.chOvr, g_mo.chParent)) return askToShow(c, send);
     if (!locksMeOut(c)) return send();
     confirmBox(L"Lock yourself out of " + isolated(W(c.name)) + L"?",
                L"None of your roles could see it any more. Only someone else can let you back in.", L"Lock me out",
