@@ -66,9 +66,22 @@ static bool holdsSent(int slot, const char* key) {
     return request().type.empty() || fstr(slot) == sent || trim(fstr(slot)) == sent || nameIn(slot) == sent ||
            codeIn(slot) == sent || inviteCode(fstr(slot)) == sent;
 }
-static void emptySent(std::initializer_list<std::pair<int, const char*>> fields) {
-    for (auto [slot, key] : fields)
-        if (holdsSent(slot, key)) fset(slot, L"");
+
+// The fields of all forms, with the keys under which requests send their texts. After a refusal, the first field that
+// was sent is selected, see selectRefused.
+static constexpr std::pair<int, const char*> FORM_FIELDS[] = {
+    {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
+    {FIELD_AD_CAPTCHA, "cap"},     {FIELD_LOGIN_CODE, "code"},         {FIELD_VERIFY_CODE, "code"},
+    {FIELD_FORGOT_CODE, "code"},   {FIELD_FORGOT_PASSWORD, "new"},     {FIELD_FORGOT_EMAIL, "email"},
+    {FIELD_ACCOUNT_CODE, "code"},  {FIELD_NEW_EMAIL, "email"},         {FIELD_EMAIL_PASSWORD, "password"},
+    {FIELD_EMAIL_CODE, "confirm"}, {FIELD_OLD_PASSWORD, "old"},        {FIELD_ADD_FRIEND, "username"},
+    {FIELD_DIALOG, "code"},        {FIELD_DIALOG_CODE, "code"},        {FIELD_DIALOG_PASSWORD, "password"},
+    {FIELD_NEW_PASSWORD, "new"},   {FIELD_NEW_PASSWORD2, "new"},
+};
+
+static void emptySent(std::initializer_list<int> slots) {
+    for (auto [slot, key] : FORM_FIELDS)
+        if (std::ranges::count(slots, slot) > 0 && holdsSent(slot, key)) fset(slot, L"");
 }
 
 // Marks those fields of the settings as saved that still have the text that was sent.
@@ -95,16 +108,13 @@ static void okEmail(const Pkt& p, const std::wstring& text) {
     if (email.empty()) return; // the new address has to be confirmed with a code first
     g_me.email = email;
     g_emailPending.clear();
-    emptySent({{FIELD_EMAIL_CODE, "confirm"}});
+    emptySent({FIELD_EMAIL_CODE});
     if (askedHere() && !typedSince()) clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE});
     showInSettings(text, false);
 }
 
 static void okPassword(const Pkt&, const std::wstring& text) {
-    emptySent({{FIELD_OLD_PASSWORD, "old"},
-               {FIELD_NEW_PASSWORD, "new"},
-               {FIELD_NEW_PASSWORD2, "new"},
-               {FIELD_ACCOUNT_CODE, "code"}});
+    emptySent({FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2, FIELD_ACCOUNT_CODE});
     showInSettings(text, false);
 }
 
@@ -169,7 +179,7 @@ static void okDm(const Pkt& p) {
     if (!again) toastErr(L"The call didn't go through. Please try again.");
 }
 
-static void okFriend(const Pkt&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
+static void okFriend(const Pkt&) { emptySent({FIELD_ADD_FRIEND}); }
 
 static void okInviteGone(const Pkt&) { reloadServerList(SERVER_PAGE_INVITES); }
 static void okBanDecided(const Pkt&) { reloadServerList(SERVER_PAGE_BANS); }
@@ -213,6 +223,24 @@ static const Effects& successes() {
 
 // ---- what a refusal does ----
 
+// What the service tells only in the words of a refusal. Only reasonOf() searches these words.
+struct Reason {
+    bool signInAgain, adExpired;      // the service has fixed words for these
+    bool password, newPassword, code; // a guess at what was wrong or missing
+};
+
+static Reason reasonOf(const Pkt& refusal) {
+    const std::string text = refusal.g("msg"), lower = lowerAscii(text);
+    const auto names = [&](const char* word) { return lower.find(word) != lower.npos; };
+    const auto lacks = {"new pass", "short", "least", "character", "weak", "strong", "common"};
+    const char* again = refusal.g("ctx") == "login2fa" ? "again" : "Sign in again"; // "Try again" for a wrong code
+    return {.signInAgain = text.find(again) != text.npos,
+            .adExpired = text.find("expired") != text.npos,
+            .password = names("password"),
+            .newPassword = std::ranges::any_of(lacks, names) && !names("code"),
+            .code = names("code")};
+}
+
 static void formError(const std::wstring& text) {
     g_busy = false;
     g_formErr = text;
@@ -231,17 +259,14 @@ static void noCode(const Pkt&, const std::wstring& text) {
     if (onSameScreen()) formError(text);
 }
 
-// Shows the error. If it contains `sign`, the ticket has expired, and the user has to sign in again.
-static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
+// For a code that belongs to a sign-in, whose ticket may have expired.
+static void noLoginCode(const Pkt& p, const std::wstring& text) {
     if (!onSameScreen()) return;
     formError(text);
-    if (text.find(sign) == std::wstring::npos) return;
+    if (!reasonOf(p).signInAgain) return;
     goScreen(Scr::SignIn);
     g_formErr = text;
 }
-
-static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(text, L"again"); }
-static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
 
 static void noResume(const Pkt& p, const std::wstring&) { sessionEnded(W(p.g("msg"))); } // may be empty
 
@@ -275,10 +300,10 @@ static void noRow(const Pkt&, const std::wstring& text) {
     reloadServerList();
 }
 
-static void noAdReward(const Pkt&, const std::wstring& text) {
+static void noAdReward(const Pkt& p, const std::wstring& text) {
     g_ad.claiming = false;
     g_ad.msg = text;
-    if (text.find(L"expired") != std::wstring::npos) {
+    if (reasonOf(p).adExpired) {
         g_ad = {};
         if (g_mo.kind == Mo::Ad) tryCloseModal();
         toastErr(text);
@@ -371,7 +396,7 @@ static void noSignOut(const Pkt&) { notSignedOutEverywhere(); }
 static const Effects& refusals() {
     static const Effects table = {
         {"pw_reset_begin", noCode},    {"resend_code", noCode},    {"logout_all", noSignOut},
-        {"verify_email", noEmailCode}, {"resume", noResume},       {"login2fa", noSecondFactor},
+        {"verify_email", noLoginCode}, {"resume", noResume},       {"login2fa", noLoginCode},
         {"login", noSignIn},           {"register", noSignIn},     {"pw_reset", noCode},
         {"invite_info", noInvite},     {"pins_get", noPins},       {"msg_search", noSearch},
         {"history", noHistory},        {"profile_get", noProfile}, {"gif_search", noGifs},
@@ -425,28 +450,17 @@ static void onError(const Pkt& p, const std::wstring& text) {
 
 // Selects the text that was refused, so that typing replaces it: in a password field the old one can't be seen. The
 // reason may name the password, a code, or what a new password lacks. Otherwise the first field that was sent counts.
-static void selectRefused(const std::wstring& text) {
-    static const std::pair<int, const char*> fields[] = {
-        {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
-        {FIELD_AD_CAPTCHA, "cap"},     {FIELD_LOGIN_CODE, "code"},         {FIELD_VERIFY_CODE, "code"},
-        {FIELD_FORGOT_CODE, "code"},   {FIELD_FORGOT_PASSWORD, "new"},     {FIELD_FORGOT_EMAIL, "email"},
-        {FIELD_ACCOUNT_CODE, "code"},  {FIELD_NEW_EMAIL, "email"},         {FIELD_EMAIL_PASSWORD, "password"},
-        {FIELD_EMAIL_CODE, "confirm"}, {FIELD_OLD_PASSWORD, "old"},        {FIELD_ADD_FRIEND, "username"},
-        {FIELD_DIALOG, "code"},        {FIELD_DIALOG_CODE, "code"},        {FIELD_DIALOG_PASSWORD, "password"},
-        {FIELD_NEW_PASSWORD, "new"},
-    };
-    const std::string reason = lowerAscii(U(text));
-    const auto says = [&reason](const char* word) { return reason.find(word) != reason.npos; };
-    const bool password = says("password"), code = says("code");
-    const auto lacks = {"new pass", "short", "least", "character", "weak", "strong", "common"};
-    const bool aboutNewOne = !code && std::ranges::any_of(lacks, says);
+static void selectRefused(const Reason& reason) {
     int refused = -1;
-    for (auto [slot, key] : fields)
-        if (g_f[slot].shown && !request().g(key).empty() && holdsSent(slot, key))
-            if (refused < 0 || (password && !g_f[refused].password) || (aboutNewOne && slot == FIELD_NEW_PASSWORD))
-                refused = slot;
+    for (auto [slot, key] : FORM_FIELDS) {
+        if (!g_f[slot].shown || request().g(key).empty() || !holdsSent(slot, key)) continue;
+        const bool isBetter = refused < 0 || (reason.password && !g_f[refused].password) ||
+                              (reason.newPassword && slot == FIELD_NEW_PASSWORD);
+        if (isBetter) refused = slot;
+    }
     if (refused < 0 || !userStillWaits()) return;
-    const bool lacksCode = code && !password && request().records[0].count("code") && request().g("code").empty();
+    const bool lacksCode =
+        reason.code && !reason.password && request().records[0].count("code") && request().g("code").empty();
     if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // may show only now
     tabInto(refused);
 }
@@ -457,7 +471,7 @@ void onReply(Pkt& p) {
     bool ok = p.type == "ok";
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
     if (sawAnswer(ctx, ok, request())) return; // before plOnResult(), which handles answers to commands
-    if (!ok) selectRefused(text);
+    if (!ok) selectRefused(reasonOf(p));
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);
     else onError(p, text);
