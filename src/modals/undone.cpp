@@ -57,56 +57,75 @@ Wish removalWish(const std::wstring& what, const Pkt& list, const Rec& as) {
     return {what, done, list};
 }
 
-Wish wishOf(const Pkt& p) {
-    const std::string& type = p.type;
-    const long long uid = toI(p.g("uid")), gid = toI(p.g("gid")), cid = toI(p.g("cid")), rid = toI(p.g("rid"));
+static std::wstring who(const Pkt& sent) { return isolated(wname(toI(sent.g("uid")))); }
+
+// ---- the wish behind a request: each of these returns an empty one if the request is about something else ----
+
+static Wish aboutMessage(const Pkt& p) {
+    const std::string mid = p.g("mid");
     const bool on = p.g("on") == "1";
-    auto who = [uid] { return isolated(wname(uid)); };
-
-    if (type == "msg_delete") return messageWish(L"a message was deleted", p.g("mid"), [](const Rec* r) { return !r; });
-    if (type == "pin")
-        return messageWish(on ? L"a message was pinned" : L"a message was unpinned", p.g("mid"),
+    if (p.type == "msg_delete") return messageWish(L"a message was deleted", mid, [](const Rec* r) { return !r; });
+    if (p.type == "pin")
+        return messageWish(on ? L"a message was pinned" : L"a message was unpinned", mid,
                            [on](const Rec* r) { return !r || (rg(*r, "pin") == "1") == on; }); // or deleted since
+    return {};
+}
 
-    if (type == "block") return {who() + L" was blocked", byRecords([=] { return friendOf(uid) == "blocked"; })};
-    if (type == "friend_remove")
-        return {who() + (friendOf(uid) == "blocked" ? L" was unblocked" : L" was removed from your list"),
+static Wish aboutFriend(const Pkt& p) {
+    const long long uid = toI(p.g("uid"));
+    if (p.type == "block") return {who(p) + L" was blocked", byRecords([=] { return friendOf(uid) == "blocked"; })};
+    if (p.type == "friend_remove")
+        return {who(p) + (friendOf(uid) == "blocked" ? L" was unblocked" : L" was removed from your list"),
                 byRecords([=] { return friendOf(uid).empty(); })};
-    if (type == "friend_accept")
-        return {L"you accepted " + who() + L"'s request", byRecords([=] { return friendOf(uid) == "friend"; })};
-    if (type == "friend_add")
+    if (p.type == "friend_accept")
+        return {L"you accepted " + who(p) + L"'s request", byRecords([=] { return friendOf(uid) == "friend"; })};
+    if (p.type == "friend_add")
         return {L"your friend request was sent", byRecords([name = p.g("username")] { return iHaveAsked(name); })};
-
-    if (type == "dm_policy")
+    if (p.type == "dm_policy")
         return {L"your choice of who can DM you was saved", byRecords([p] {
                     return g_me.dmPolicy == toI(p.g("dmp")) && idsToCsv(g_me.dmAllow) == p.g("dmallow");
                 })};
-    if (type == "member_roles")
-        return {L"the roles of " + who() + L" were changed", byRecords([=] {
+    return {};
+}
+
+static Wish aboutMember(const Pkt& p) {
+    const long long uid = toI(p.g("uid")), gid = toI(p.g("gid"));
+    const bool on = p.g("on") == "1";
+    if (p.type == "member_roles")
+        return {L"the roles of " + who(p) + L" were changed", byRecords([=] {
                     std::vector<long long> now = memberOf(gid, uid).roles, wanted = csvToIds(p.g("rids"));
                     std::ranges::sort(now);
                     std::ranges::sort(wanted);
                     return now == wanted;
                 })};
-    if (type == "unban")
-        return removalWish(who() + L" was unbanned", Pkt("bans_get").s("gid", gid), {{"uid", p.g("uid")}});
-    if (const ModalState* server = findModal(Mo::ServerSettings); server && type == "invite_delete")
+    if (p.type == "unban")
+        return removalWish(who(p) + L" was unbanned", Pkt("bans_get").s("gid", gid), {{"uid", p.g("uid")}});
+    if (p.type == "member_mute" && p.g("dur") == "0")
+        return {who(p) + L" was unmuted", byRecords([=] { return !memberOf(gid, uid).mu; })};
+    if (p.type == "server_mute")
+        return {who(p) + (on ? L" was muted" : L" was unmuted"),
+                byRecords([=] { return !g_voice.count(uid) || voiceOf(uid).smute == on; })};
+    if (p.type == "voice_kick") return {who(p) + L" was disconnected", byRecords([=] { return !g_voice.count(uid); })};
+    return {};
+}
+
+static Wish aboutServer(const Pkt& p) {
+    const long long gid = toI(p.g("gid")), cid = toI(p.g("cid")), rid = toI(p.g("rid"));
+    if (const ModalState* server = findModal(Mo::ServerSettings); server && p.type == "invite_delete")
         return removalWish(L"an invite was revoked", Pkt("invites_get").s("gid", server->target),
                            {{"code", p.g("code")}});
-    if (type == "member_mute" && p.g("dur") == "0")
-        return {who() + L" was unmuted", byRecords([=] { return !memberOf(gid, uid).mu; })};
-    if (type == "server_mute")
-        return {who() + (on ? L" was muted" : L" was unmuted"),
-                byRecords([=] { return !g_voice.count(uid) || voiceOf(uid).smute == on; })};
-    if (type == "voice_kick") return {who() + L" was disconnected", byRecords([=] { return !g_voice.count(uid); })};
-
-    auto deleted = L" was deleted";
-    if (type == "channel_delete")
-        return {isolated(W(channelOf(cid).name)) + deleted, byRecords([=] { return !g_channels.count(cid); })};
-    if (type == "role_delete")
-        return {isolated(W(roleOf(rid).name)) + deleted, byRecords([=] { return !g_roles.count(rid); })};
-    if (type == "guild_leave")
+    if (p.type == "channel_delete")
+        return {isolated(W(channelOf(cid).name)) + L" was deleted", byRecords([=] { return !g_channels.count(cid); })};
+    if (p.type == "role_delete")
+        return {isolated(W(roleOf(rid).name)) + L" was deleted", byRecords([=] { return !g_roles.count(rid); })};
+    if (p.type == "guild_leave")
         return {L"you left " + isolated(W(guildOf(gid).name)), byRecords([=] { return !g_guilds.count(gid); })};
+    return {};
+}
+
+Wish wishOf(const Pkt& sent) {
+    for (const auto find : {aboutMessage, aboutFriend, aboutMember, aboutServer})
+        if (Wish wish = find(sent); wish.done) return wish;
     return {};
 }
 

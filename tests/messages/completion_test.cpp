@@ -401,4 +401,10 @@ TEST_F(Composer, FormatsCombineAndAreRemovedOneByOne) {
         composerWrap(marker, marker, false);
         EXPECT_EQ(text(), now);
     }
+    fset(FIELD_COMPOSER, L"x\n  # y\nz");
+    SendMessageW(control(), EM_SETSEL, 5, -1);
+    for (const char* now : {"x\n```\n  # y\nz\n```", "x\n  # y\nz"}) {
+        composerWrap(L"`", L"`", false);
+        EXPECT_EQ(text(), now);
+    }
 }

@@ -1,5 +1,7 @@
 #include "messages/composer/complete.h"
 
+#include <optional>
+
 #include "base/text.h"
 #include "messages/composer/content.h"
 #include "messages/composer/emojipanel.h"
@@ -229,33 +231,38 @@ static void chooseClosest() {
     g_ac.picked = false;
 }
 
-void acCompute() {
-    const std::vector<AcItem> before = std::exchange(g_ac.rows, {});
+// Returns the caret's position in the composer. No value if the user types elsewhere or has selected something.
+static std::optional<size_t> caretIn(const std::wstring& text) {
     HWND control = g_f[FIELD_COMPOSER].hwnd;
     DWORD from = 0, to = 0;
     SendMessageW(control, EM_GETSEL, WPARAM(&from), LPARAM(&to));
-    std::wstring text = ftext(FIELD_COMPOSER);
-    const std::wstring last = std::exchange(g_ac.typed, text);
-    bool typed = last != text;
-    if (GetFocus() != control || from != to || to > text.size()) return;
-    size_t start = to;
+    if (GetFocus() != control || from != to || to > text.size()) return {};
+    return to;
+}
+
+static size_t startOfWord(const std::wstring& text, size_t caret) {
+    size_t start = caret;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
     // In many scripts a name may follow a word without a space. In e-mail addresses, "@" follows an ASCII character.
-    const size_t sign = to > start ? text.find_last_of(L"@＠#＃", to - 1) : text.npos;
-    if (sign != text.npos && sign > start && nameJoins(text, sign) && !rtVerbatim(text)[sign]) start = sign;
-    static std::wstring afterCaret; // the text after the caret when the word was begun: not a part of the word
-    if (text.size() > last.size() && start + 1 == to) afterCaret = text.substr(to);
-    const size_t next = text.find_first_not_of(L"_-.", to);
-    if (next != text.npos && iswalnum(wint_t(text[next])) && text.substr(to) != afterCaret)
-        return;                                                         // the caret is inside a word
-    if (int(start) != g_dismissedAt || start == to) g_dismissedAt = -1; // another word, or the word was deleted
-    auto channel = g_channels.find(g_selChan);
-    if (start == to || g_dismissedAt >= 0 || channel == g_channels.end()) return;
+    const size_t sign = caret > start ? text.find_last_of(L"@＠#＃", caret - 1) : text.npos;
+    const bool joined = sign != text.npos && sign > start && nameJoins(text, sign) && !rtVerbatim(text)[sign];
+    return joined ? sign : start;
+}
 
+// True if the word goes on after the caret. What stood there when the word was begun is not a part of it.
+static bool isInsideWord(const std::wstring& text, size_t caret, bool justBegun) {
+    static std::wstring afterWord;
+    if (justBegun) afterWord = text.substr(caret);
+    const size_t next = text.find_first_not_of(L"_-.", caret);
+    return next != text.npos && iswalnum(wint_t(text[next])) && text.substr(caret) != afterWord;
+}
+
+// Fills the list for a word that begins with `trigger`.
+static void offerRows(wchar_t trigger, const std::wstring& query, bool beginsMessage, bool typed) {
+    const auto channel = g_channels.find(g_selChan);
+    if (channel == g_channels.end()) return;
     const Channel& c = channel->second;
-    std::wstring query = text.substr(start + 1, to - start - 1);
-    wchar_t trigger = text[start];
-    if (trigger == L'/' && start == 0 && c.kind != CH_DM) offerCommands(c.gid, query, typed);
+    if (trigger == L'/' && beginsMessage && c.kind != CH_DM) offerCommands(c.gid, query, typed);
     if ((trigger == L'@' || trigger == L'＠') && hasOnly(query, L"_.")) { // Japanese keyboards write the wide signs
         offerMembers(c, query);
         offerEveryone(g_selChan, query);
@@ -263,13 +270,27 @@ void acCompute() {
     }
     if (trigger == L':') offerEmoji(query);
     if ((trigger == L'#' || trigger == L'＃') && c.kind != CH_DM) offerChannels(c.gid, query);
+}
 
+void acCompute() {
+    const std::vector<AcItem> before = std::exchange(g_ac.rows, {});
+    const std::wstring text = ftext(FIELD_COMPOSER), last = std::exchange(g_ac.typed, text);
+    const std::optional<size_t> caret = caretIn(text);
+    if (!caret) return;
+    const size_t end = *caret, start = startOfWord(text, end);
+    const bool typed = text != last;
+    if (isInsideWord(text, end, text.size() > last.size() && start + 1 == end)) return;
+    if (int(start) != g_dismissedAt || start == end) g_dismissedAt = -1; // another word, or the word was deleted
+    if (start == end || g_dismissedAt >= 0) return;
+    offerRows(text[start], text.substr(start + 1, end - start - 1), start == 0, typed);
     if (g_ac.rows.empty()) return;
-    typed |= std::exchange(g_ac.start, int(start)) != int(start);
-    typed |= std::exchange(g_ac.end, int(to)) != int(to);
+
+    const bool sameWord = g_ac.start == int(start) && g_ac.end == int(end);
+    g_ac.start = int(start);
+    g_ac.end = int(end);
     // The pointer must move before it selects one of the new rows.
     if (!std::ranges::equal(g_ac.rows, before, same)) g_ac.pointerAtKey = g_mainCtx.mouse;
-    if (typed || before.empty()) chooseClosest();
+    if (typed || !sameWord || before.empty()) chooseClosest();
     else keepChosen(before);
 }
 
@@ -305,7 +326,12 @@ static std::wstring word() { return g_ac.typed.substr(size_t(g_ac.start), size_t
 // With a wide sign or another accent it finds the name, but means nothing in a message.
 static bool isComplete() {
     const std::wstring typed = word();
-    const auto works = [&](const AcItem& row) { return row.fit == AcItem::Whole && startsWithI(row.insert, typed); };
+    // In a message, a user name also works in capitals, but not with "İ". A channel's name must be written exactly.
+    const auto works = [&](const AcItem& row) {
+        const bool channel = row.kind == AcItem::Channel;
+        const auto read = [=](const std::wstring& text) { return channel ? U(text) : lowerAscii(U(text)); };
+        return row.fit == AcItem::Whole && read(row.insert).starts_with(read(typed));
+    };
     std::string name = lowerAscii(U(typed));
     name.resize(name.find_last_not_of('.') + 1);
     const long long uid = name.starts_with('@') ? userNamed(name.substr(1)) : 0;

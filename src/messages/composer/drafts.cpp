@@ -232,39 +232,32 @@ static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {
     drafts.erase(unfinished);
 }
 
-void returnToDrafts(Text text, Returned why) {
-    // True for a later edit of the same message, if it was begun with the words of this one: it contains them already.
-    const auto isBasedOnText = [&](long long mid, const std::string& before) {
-        return mid && mid == text.editing && before == text.content;
-    };
-    Text* later = nullptr;
+// True for a later edit of the same message that was begun with the words of this text: it contains them already.
+static bool isBasedOn(const Text& text, long long editing, const std::string& begunWith) {
+    return editing && editing == text.editing && begunWith == text.content;
+}
+
+static Text* editBasedOn(const Text& text) {
+    Text* found = nullptr;
     forAllUnsent([&](Text& t) {
-        if (!later && isBasedOnText(t.editing, t.oldContent)) later = &t;
+        if (!found && isBasedOn(text, t.editing, t.oldContent)) found = &t;
     });
-    if (later) { // which is what the message really says
-        later->oldContent = text.oldContent;
-        return;
-    }
-    const bool isInComposer = text.id == g_editing || isBasedOnText(g_editing, g_editBegan); // being edited now
-    if (!isInComposer) takeUnfinishedEdit(text, g_unsent);
-    redirectEdits(text, 0);
-    if (text.newContent) text.content = *std::exchange(text.newContent, {});
-    if (!isInComposer && text.content.empty() && text.files.empty()) return; // the user has emptied it
-    if (!isInComposer && text.isGif) { // its address would be of no use as a draft
-        if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Please pick it again.", AMBER, Ic::Info, 4500);
-        return;
-    }
+    return found;
+}
+
+// Decides whether the next notice names the text's channel.
+static void noteReturned(long long cid, Returned why) {
     const bool isTold = why == Returned::Silently || why == Returned::NeverSent; // by another notice
     // A user who has cancelled the text or seen its refusal only needs to know where it is, if another channel is open.
-    if (why == Returned::NotSent || why == Returned::Perhaps || (!isTold && text.cid != g_selChan))
-        g_returnedTo.insert(text.cid);
+    if (why == Returned::NotSent || why == Returned::Perhaps || (!isTold && cid != g_selChan)) g_returnedTo.insert(cid);
     g_perhapsPosted |= why == Returned::Perhaps;
-    if (isInComposer) { // which shows the words already
-        g_editBegan = text.oldContent;
-        g_replyTo = text.replyTo;
-        std::ranges::move(text.files, std::back_inserter(g_pending));
-        return;
-    }
+}
+
+static void tellGifReturned(Returned why) {
+    if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Please pick it again.", AMBER, Ic::Info, 4500);
+}
+
+static void keepReturned(Text text, Returned why) {
     // If the channel is gone, the answer never comes.
     const bool maybePosted = why == Returned::Perhaps || (why == Returned::Silently && text.state != Text::QUEUED);
     text.fids.clear();
@@ -273,6 +266,28 @@ void returnToDrafts(Text text, Returned why) {
     const long long id = text.id;
     keepDraft(g_unsent, {std::move(text), why != Returned::NeverSent, maybePosted});
     if (why == Returned::Cancelled && isComposerFree()) resumeText(id);
+}
+
+void returnToDrafts(Text text, Returned why) {
+    if (Text* later = editBasedOn(text)) {
+        later->oldContent = text.oldContent; // which is what the message really says
+        return;
+    }
+    if (text.id == g_editing || isBasedOn(text, g_editing, g_editBegan)) { // the composer shows the words already
+        redirectEdits(text, 0);
+        noteReturned(text.cid, why);
+        g_editBegan = text.oldContent;
+        g_replyTo = text.replyTo;
+        std::ranges::move(text.files, std::back_inserter(g_pending));
+        return;
+    }
+    takeUnfinishedEdit(text, g_unsent);
+    redirectEdits(text, 0);
+    if (text.newContent) text.content = *std::exchange(text.newContent, {});
+    if (text.content.empty() && text.files.empty()) return; // the user has emptied it
+    if (text.isGif) return tellGifReturned(why);            // its address would be of no use as a draft
+    noteReturned(text.cid, why);
+    keepReturned(std::move(text), why);
 }
 
 static bool waitsAsDraft(long long cid) {
@@ -304,7 +319,7 @@ std::wstring whatWaits(long long cid, long long& first) {
     const auto add = [&](const std::wstring& title, const Text& t) {
         const std::wstring words = W(plainPreview(t.newContent.value_or(t.content)));
         line += title == lastTitle ? L"  \u00B7  " : (line.empty() ? L"" : L"      ") + title;
-        line += words.empty() && !t.files.empty() ? t.files[0].name : words;
+        line += isolated(words.empty() && !t.files.empty() ? t.files[0].name : words);
         lastTitle = title;
     };
     for (const DraftText& t : g_unsent) {

@@ -21,6 +21,8 @@
 std::deque<Text> g_outbox;
 typedef std::deque<Text>::iterator Place;
 
+constexpr int ANSWER_MS = 30'000; // after this time, nothing more comes about a text
+
 long long nowMs() {
     static const long long started = time(nullptr) * 1000LL - steadyMs();
     return started + steadyMs();
@@ -86,31 +88,42 @@ static void askForPage(long long cid) {
     if (!askedAt || GetTickCount() - askedAt >= PAUSE_MS) requestHistory(cid, 0);
 }
 
-// Sends or returns a text if due, and gives the place of the next one. `held`: channels with an earlier text in doubt.
+// ---- what is due: these send or return a text, and give the place of the next one ----
+
+static bool hasWaited(const Text& t, int ms) { return int(g_net.answeredUpTo() - t.since) >= ms; }
+
+static Place sendQueued(Place t) {
+    constexpr int OLD_MS = 120'000;
+    const bool tooOld = t->needsUser || nowMs() - t->nonce > OLD_MS;
+    const bool emptied = t->newContent == "" && t->files.empty();
+    // An edit that was sent before the connection was lost may have been saved.
+    if (tooOld || emptied) return giveBack(t, t->editing && t->sendOrder ? Returned::Perhaps : Returned::NotSent);
+    if (t->cid > 0) send(*t);
+    else askForPage(t->cid); // this request also asks for the real id of a new conversation
+    return t + 1;
+}
+
+static Place awaitAnswer(Place t) {
+    constexpr int DOUBT_MS = 2000;
+    if (t->state == Text::MAYBE_REFUSED) return hasWaited(*t, DOUBT_MS) ? giveBack(t, Returned::Refused) : t + 1;
+    if (!hasWaited(*t, ANSWER_MS)) return t + 1;
+    const bool needsAnswer = !t->editing && !isCommand(*t); // some services say nothing about edits and commands
+    if (t->state == Text::SENT && needsAnswer) return giveBack(t, Returned::Perhaps);
+    t->needsUser = true; // for `newContent`: maybePostedAs may be another message
+    return wasPosted(t, t->maybePostedAs);
+}
+
+// `held`: channels with an earlier text in doubt. What was written there later waits for that.
 static Place advance(Place t, std::set<long long>& held) {
-    constexpr int ANSWER_MS = 30'000, DOUBT_MS = 2000, OLD_MS = 120'000;
-    const auto waited = [&](int ms) { return int(g_net.answeredUpTo() - t->since) >= ms; };
     if (!g_channels.count(t->cid)) return isDone(*t) ? g_outbox.erase(t) : giveBack(t, Returned::Silently);
     if (t->inDoubt) {
-        if (waited(ANSWER_MS)) return giveBack(t, Returned::Perhaps);
+        if (hasWaited(*t, ANSWER_MS)) return giveBack(t, Returned::Perhaps);
         held.insert(t->cid);
         askForPage(t->cid);
-    } else if (t->state == Text::QUEUED && !held.contains(t->cid)) {
-        const bool tooOld = t->needsUser || nowMs() - t->nonce > OLD_MS;
-        const bool emptied = t->newContent == "" && t->files.empty();
-        // An edit that was sent before the connection was lost may have been saved.
-        if (tooOld || emptied) return giveBack(t, t->editing && t->sendOrder ? Returned::Perhaps : Returned::NotSent);
-        if (t->cid > 0) send(*t);
-        else askForPage(t->cid); // this request also asks for the real id of a new conversation
-    } else if (t->state == Text::MAYBE_REFUSED) {
-        if (waited(DOUBT_MS)) return giveBack(t, Returned::Refused);
-    } else if (t->state != Text::QUEUED && waited(ANSWER_MS)) {
-        const bool needsAnswer = !t->editing && !isCommand(*t); // some services say nothing about edits and commands
-        if (t->state == Text::SENT && needsAnswer) return giveBack(t, Returned::Perhaps);
-        t->needsUser = true; // for `newContent`: maybePostedAs may be another message
-        return wasPosted(t, t->maybePostedAs);
+        return t + 1;
     }
-    return t + 1;
+    if (t->state != Text::QUEUED) return awaitAnswer(t);
+    return held.contains(t->cid) ? t + 1 : sendQueued(t);
 }
 
 void workOutbox() {
