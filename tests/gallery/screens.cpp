@@ -11,6 +11,7 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/home.h"
+#include "servers/menus.h"
 #include "servers/rail.h"
 #include "servers/sidebar.h"
 #include "settings/settings.h"
@@ -137,6 +138,16 @@ void settings(Mo kind, int tab) {
     g_mo = {};
 }
 
+void openCard() { openServerCard(SERVER, toScreen({px(84), 0, px(356), px(54)})); }
+
+void mainWithNotices() {
+    g_mt = {.phase = MAINT_PLANNED, .startsAt = 1800000000};
+    g_upd.build = CLIENT_BUILD + 1;
+    mainWindow(0, 0);
+    g_mt = {};
+    g_upd = {};
+}
+
 void found() {
     fillRecords();
     static Overlay popup;
@@ -161,6 +172,8 @@ std::vector<GalleryPage> screenPages() {
         pages.push_back({"settings-" + n(tab), [tab] { settings(Mo::Settings, tab); }, {}, 940, 640});
     for (int tab : {SERVER_PAGE_OVERVIEW, SERVER_PAGE_ROLES, SERVER_PAGE_MEMBERS, SERVER_PAGE_WELCOME})
         pages.push_back({"server-" + n(tab), [tab] { settings(Mo::ServerSettings, tab); }, {}, 940, 640});
+    pages.push_back({"main-card", [] { mainWindow(SERVER, GENERAL); }, openCard, 940, 800});
+    pages.push_back({"main-notices", mainWithNotices, {}, 940, 800});
     pages.push_back({"main-found", found, {}, 340, 300, Rows{{L"", L"8:00"}}});
     return pages;
 }

@@ -202,8 +202,8 @@ TEST_F(ChatActions, ALinkCanBeOpenedAndSelectedAndHasItsMessagesMenu) {
     EXPECT_EQ(g_mo.kind, Mo::None);
     EXPECT_EQ(selText(), L"https://example.org/a/long/way");
     rightClick(begin);
-    EXPECT_TRUE(find("Copy selection"));
-    key(VK_ESCAPE);
+    click("Copy selection");
+    EXPECT_EQ(qv_clipboardText(), "https://example.org/a/long/way");
     drag(begin, {begin.x + 5, begin.y + 3});
     EXPECT_EQ(g_mo.kind, Mo::Confirm) << "a slip of a few pixels is still a click";
 }

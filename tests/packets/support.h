@@ -89,4 +89,19 @@ struct Store : testing::Test {
         }
         return packets;
     }
+
+    // The same as text, one packet per line: "type key=value ... | key=value", without random nonces.
+    static std::string heard(const std::set<std::string>& ignored = {}) {
+        std::string all;
+        for (const Pkt& p : sent()) {
+            if (ignored.contains(p.type)) continue;
+            all += (all.empty() ? "" : "\n") + p.type;
+            for (const Rec& record : p.records) {
+                if (&record != &p.records[0]) all += " |";
+                for (const auto& [key, value] : record)
+                    if (key != "nonce") all += " " + key + "=" + value;
+            }
+        }
+        return all;
+    }
 };

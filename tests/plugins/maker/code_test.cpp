@@ -293,6 +293,9 @@ TEST_F(MakerCode, SnippetsComeFromTheListAndFromThePanel) {
     EXPECT_EQ(box(), "on join {\n    stop\n    repeat 3 {\n        break|\n    }\n}");
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
     EXPECT_EQ(g_ped.handlers[0].body.at(1).body.size(), 1u);
+    click("Insert   Ctrl+Space"); // the same list
+    type("stop\n");
+    EXPECT_EQ(box(), "on join {\n    stop\n    repeat 3 {\n        break\n        stop|\n    }\n}");
 }
 
 TEST_F(MakerCode, TidyIndentsTheCodeAndFindSelectsMatches) {

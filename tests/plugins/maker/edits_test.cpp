@@ -38,6 +38,9 @@ TEST_F(MakerEdits, TheMenuOfABlockEditsIt) {
         EXPECT_EQ(outline(), c.result) << c.label;
         EXPECT_EQ(g_ped.selPath, c.selected) << c.label;
     }
+    open("on join {\n}\non leave {\n}");
+    choose({1}, "Test this event   F5");
+    EXPECT_TRUE(g_ped.testing && g_ped.testEvent == 1);
 }
 
 TEST_F(MakerEdits, AnOtherwiseRowOnlyAcceptsBlocks) {

@@ -3,9 +3,12 @@
 
 #include "app/roof.h"
 #include "app/shell.h"
+#include "base/diskwork.h"
 #include "base/text.h"
+#include "driver/driver.h"
 #include "modals/actions.h"
 #include "modals/backdrop.h"
+#include "platform/picturefiles.h"
 #include "plugins/canvas/history.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/selection.h"
@@ -17,6 +20,7 @@
 #include "plugins/program/json/form.h"
 #include "plugins/program/text/language.h"
 #include "settings/settings.h"
+#include "store/caches.h"
 #include "store/prefs.h"
 #include "ui/ui.h"
 
@@ -345,4 +349,27 @@ TEST_F(MakerLife, ATestRunsTheSelectedEvent) {
     EXPECT_TRUE(g_ped.selPath.empty());
     key(VK_ESCAPE);
     EXPECT_TRUE(shows("Save your changes?"));
+}
+
+TEST_F(MakerLife, APictureGoesToThePluginForWhichItWasChosen) {
+    Folder desk;
+    desk.write("door.bmp", bmp(40, 30));
+    desk.write("zenity", "#!/bin/sh\necho '" + desk / "door.bmp" + "'\n", 0755);
+    Variable path("PATH", desk.path.c_str());
+    for (bool opensAnother : {true, false}) {
+        open(GREETER, 4);
+        click("Details");
+        click("Upload a picture");
+        ASSERT_TRUE(eventually([&] { return deliverDiskWork(), frame(), find("Apply"); }));
+        click("Apply");
+        ASSERT_EQ(g_small.size(), 1u);
+        if (opensAnother) open(GREETER, 5);
+        receive("upload_ready", {{{"key", g_small[0].key}, {"fid", "f9"}}});
+        receive("upload_done", {{{"fid", "f9"}}});
+        EXPECT_EQ(g_ped.img, opensAnother ? "" : "f9");
+    }
+    const RECT hint = find("A square picture (you choose the part to use). Or use one of the icons below.").value();
+    click(POINT{hint.left + 20, hint.bottom + 30}); // the third icon
+    EXPECT_EQ(g_ped.img, "") << "the icon replaces the picture";
+    EXPECT_EQ(g_ped.icon, 2);
 }

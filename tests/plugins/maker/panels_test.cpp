@@ -59,14 +59,26 @@ TEST_F(MakerPanels, VariablesCanBeFoundCreatedRenamedAndUsed) {
     type("points\n");
     EXPECT_EQ(gv(block(), "text"), "You have {var.points}");
 
-    tapTool("Add \"Change points by 1\"", toolsOf("points"));
-    EXPECT_NE(program().find("points += 1"), std::string::npos);
-    tap("Variables");
-    EXPECT_TRUE(has("5 blocks"));
     tap("Make a list");
     type("guests");
     tap("OK");
-    EXPECT_NE(program().find("guests = list()"), std::string::npos) << program();
+    for (const auto& [name, adds] : {std::pair{"points", "Change points by 1"},
+                                     {"points", "Set points to ..."},
+                                     {"names", "Add ... to names"},
+                                     {"names", "For each item in names"}}) {
+        tap("Variables");
+        tapTool("Add \"" + std::string(adds) + "\"", toolsOf(name));
+    }
+    const char* const ADDED = R"(
+        guests = list()
+        points += 1
+        points = 0
+        names.add(arg1)
+        for each item in names {
+        })";
+    EXPECT_NE(program().find(ADDED), std::string::npos) << program();
+    tap("Variables");
+    EXPECT_TRUE(has("6 blocks"));
 }
 
 TEST_F(MakerPanels, AFillInGoesIntoTheLastFieldOfTheSelectedBlockOrToTheClipboard) {

@@ -66,19 +66,6 @@ struct Harbour : MainWindow {
         server({{"owner", n(WREN)}});
     }
 
-    // Returns the packets sent since the last call, one per line: "type key=value ... | key=value".
-    static std::string heard() {
-        std::string all;
-        for (const Pkt& p : sent()) {
-            all += (all.empty() ? "" : "\n") + p.type;
-            for (const Rec& record : p.records) {
-                if (&record != &p.records[0]) all += " |";
-                for (const auto& [key, value] : record) all += " " + key + "=" + value;
-            }
-        }
-        return all;
-    }
-
     // ---- the user ----
 
     void open(const char* tab = nullptr) {
