@@ -184,14 +184,13 @@ void blockAndReportRows(Rows& rows, long long uid) {
             L"Block", Ic::Ban, [uid] { askBlock(uid); }, true));
     std::wstring name = wname(uid);
     rows.push_back(MI(
-        L"Report " + (name.size() <= 16 ? name : L"account"), Ic::Flag, [uid] { reportUser(uid); }, true));
+        L"Report " + (name.size() <= 16 ? isolated(name) : L"account"), Ic::Flag, [uid] { reportUser(uid); }, true));
 }
 
 } // namespace
 
 void copyIdItem(std::vector<MenuItem>& rows, const std::wstring& what, long long id) {
-    if (id && g_prefs.dev)
-        rows.push_back(MI(L"Copy " + what + L" ID", Ic::CodeXml, [id] { copyAndSay(std::to_wstring(id)); }));
+    if (id && g_prefs.dev) rows.push_back(MI(L"Copy " + what + L" ID", Ic::CodeXml, [id] { copyId(id); }));
 }
 
 void showProfile(long long uid, long long gid) {

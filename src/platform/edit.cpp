@@ -651,8 +651,9 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
         }
         if (wParam == dragTimer) dragOn(w);
         if (wParam != blinkTimer) return 0;
-        w->edit->caretOn = !w->edit->caretOn;
-        repaint(w);
+        // It blinks only while the keyboard is here, so that the user sees which program gets the keys.
+        if (const bool on = !w->edit->caretOn && GetForegroundWindow(); std::exchange(w->edit->caretOn, on) != on)
+            repaint(w);
         return 0;
     case WM_MOUSEMOVE:
     case WM_LBUTTONDOWN:

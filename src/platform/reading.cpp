@@ -198,7 +198,8 @@ std::string qv::sortKey(std::wstring name) {
 wchar_t qv::asciiOf(wchar_t c) {
     const int digit = g_unichar_digit_value(gunichar(c));
     if (digit >= 0) return wchar_t(L'0' + digit);
-    return c == 0x3000 ? L' ' : c > 0xFF00 && c < 0xFF5F ? wchar_t(c - 0xFEE0) : c; // 0x3000: a wide blank
+    const bool blank = c == 0x3000 || c == 0xA0; // of Japanese keyboards, and of web pages
+    return blank ? L' ' : c > 0xFF00 && c < 0xFF5F ? wchar_t(c - 0xFEE0) : c;
 }
 
 std::vector<size_t> qv::shownOrder(const std::vector<uint8_t>& levels) {

@@ -70,13 +70,22 @@ std::wstring usernameOf(long long uid) {
     return W(name.empty() ? profileOf(uid).name : name);
 }
 
+// Returns the display name, or the username if nothing of that can be seen.
+static std::wstring shownName(const std::string& display, const std::string& username) {
+    if (!display.empty() && display[0] > ' ' && display[0] <= '~') return W(display); // like most names
+    constexpr std::wstring_view FILLERS = L"\u00AD\u034F\u115F\u1160\u2800\u3164\uFFA0";
+    std::wstring seen = W(display);
+    std::erase_if(seen, [&](wchar_t c) { return FILLERS.find(c) != FILLERS.npos; });
+    return W(trim(U(seen)).empty() ? username : display);
+}
+
 std::wstring wname(long long uid) {
     if (uid == 0) return L"Quorvel";
     if (uid == g_me.id) return W(g_me.display);
     auto user = g_users.find(uid);
     if (user == g_users.end()) {
         const Profile& p = profileOf(uid);
-        return p.loaded ? W(p.display.empty() ? p.name : p.display) : L"Deleted User";
+        return p.loaded ? shownName(p.display, p.name) : L"Deleted User";
     }
-    return W(user->second.display.empty() ? user->second.name : user->second.display);
+    return shownName(user->second.display, user->second.name);
 }

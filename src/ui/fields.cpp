@@ -45,6 +45,11 @@ std::string fstr(int slot) {
 static std::string inAscii(int slot) { // names and codes are ASCII, but keyboards of other scripts may write others
     std::wstring text = ftext(slot);
     for (wchar_t& c : text) c = qv::asciiOf(c);
+    // Texts in Hebrew or Arabic have invisible marks around a name or an address. They are copied with it.
+    const auto in = [](wchar_t c, wchar_t from, wchar_t to) { return c >= from && c <= to; };
+    std::erase_if(text, [=](wchar_t c) {
+        return in(c, 0x200B, 0x200F) || in(c, 0x202A, 0x202E) || in(c, 0x2060, 0x2069) || c == 0xFEFF;
+    });
     return U(text);
 }
 

@@ -86,6 +86,11 @@ void copyAndSay(const std::wstring& text) {
     toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
 }
 
+void copyId(long long id) {
+    copyToClipboard(g_hwnd, std::to_wstring(id));
+    toast(L"ID copied", std::to_wstring(id), C.textMuted, Ic::CodeXml, 1500);
+}
+
 COLORREF statusColor(const std::string& status) {
     if (status == "online") return GREEN;
     if (status == "idle") return AMBER;

@@ -20,3 +20,4 @@ void shimmerBlock(RECT r, float radius); // a placeholder for what is loading
 
 void copyToClipboard(HWND owner, const std::wstring& text);
 void copyAndSay(const std::wstring& text); // and shows the notice "Copied"
+void copyId(long long id);                 // and shows it in a notice

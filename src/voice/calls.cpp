@@ -180,6 +180,8 @@ void joinVoice(long long cid, bool force) {
     if (cid < 0) cid = conversationFor(-cid);
     const bool isMyCall = cid == g_myVoice; // perhaps while I am joining another room
     if (!cid || (isMyCall && !pendingJoin()) || g_scr != Scr::Main || !onlineOrToast()) return;
+    if (const long long peer = channelOf(cid).peer; friendOf(peer) == "blocked") // reviewCall would end it at once
+        return toast(L"You've blocked " + isolated(wname(peer)), L"Unblock them to call.", AMBER, Ic::Ban, 4500);
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // its answer calls joinVoice again
     clickOnce();  // a double click must not send two requests

@@ -426,6 +426,9 @@ TEST_F(Engine, ADeclinedCallEnds) {
     call({hers});
     receive("sync", {{{"k", "f"}, {"uid", "2"}, {"state", "blocked"}}});
     EXPECT_EQ(g_myVoice, 0);
+    sent();
+    joinVoice(20, true);
+    EXPECT_TRUE(sent().empty()) << "it would ring for her until I leave";
 }
 
 TEST_F(Engine, AnotherRoomOpensOnlyAfterConfirmingToLeaveTheCall) {
@@ -585,6 +588,20 @@ TEST_F(Engine, AfterAReconnectACallContinuesOnlyIfItIsStillMineAndVisible) {
     closeModal();
     reviewLive();
     EXPECT_EQ(roomsAskedFor(), "");
+    EXPECT_EQ(g_myVoice, 0);
+}
+
+// The phone takes the call while this device has no connection.
+TEST_F(Engine, ACallTakenOverDuringAnOutageIsNotTakenBack) {
+    Clock clock;
+    const Rec room{{"k", "c"}, {"cid", "70"}, {"type", "voice"}};
+    joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", "1767225800000"}}});
+    pauseCall();
+    clock.skip(30);
+    pauseCall(); // the new connection
+    receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
+                      room,
+                      {{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", "1767225810000"}}});
     EXPECT_EQ(g_myVoice, 0);
 }
 

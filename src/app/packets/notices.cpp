@@ -26,13 +26,14 @@ static std::wstring banEnd(long long seconds) {
 
 static void onKicked(const Pkt& p) {
     bool banned = p.g("ban") == "1";
-    std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + W(p.g("reason"));
+    std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + isolated(W(p.g("reason")));
     if (banned) text += L"\n" + banEnd(toI(p.g("exp")));
 
     // A question that is open alone may offer a text that the user was writing in that server: it must not be lost.
     const bool offers = g_mo.kind == Mo::Confirm && g_moStack.empty();
-    offers ? openSubModal(Mo::Confirm) : openUnasked(Mo::Confirm);
-    g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + W(p.g("name"));
+    if (offers) openSubModal(Mo::Confirm);
+    else openUnasked(Mo::Confirm);
+    g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + isolated(W(p.g("name")));
     g_mo.body = text;
     g_mo.button = L"OK";
     g_mo.onConfirm = closeModal;

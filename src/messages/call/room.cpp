@@ -9,6 +9,7 @@
 #include "store/prefs.h"
 #include "store/records.h"
 #include "store/screen.h"
+#include "store/unread.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -39,6 +40,7 @@ void paintHead(const RECT& r, long long cid, const Channel& c) {
     button(
         {r.right - px(164), y, r.right - px(24), y + px(38)}, L"Open chat", BtnKind::Neutral,
         [cid] { openVoiceChat(cid); }, Ic::MessageSquare);
+    if (hasUnread(cid)) fillCircle(float(r.right - px(27)), float(y + px(3)), 5 * g_dpi, C.accent);
 }
 
 // Paints a shared screen and the people, centred together.

@@ -13,6 +13,7 @@
 #include "messages/navigation.h"
 #include "messages/view/menu.h"
 #include "modals/filedialog.h"
+#include "modals/pane.h"
 #include "store/caches.h"
 #include "store/clock.h"
 #include "store/messages.h"
@@ -87,7 +88,7 @@ int paintTimeout(const RECT& area, const Member& me, long long now) {
         {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL], C.text);
     std::wstring why = W(me.mr);
     if (!why.empty() && !wcschr(L"!.?", why.back())) why += L".";
-    why = why.empty() ? L"No reason was given." : L"Reason: " + why;
+    why = why.empty() ? L"No reason was given." : L"Reason: " + isolated(why);
     txt(why + L" You can't send messages, react or talk in voice until then.", {x, r.top + px(33), end, r.top + px(53)},
         F[FONT_SMALL], C.textDim);
     return r.top;
@@ -121,7 +122,7 @@ std::wstring modeText() {
     if (g_editing || g_editsLast) return L"Editing message   Esc to cancel, Enter to save";
     static std::pair<long long, std::wstring> last; // kept, because the message may no longer be loaded
     if (const Msg* to = findMsg(g_replyTo)) last = {g_replyTo, to->pli ? W(to->pl) : wname(to->uid)};
-    return L"Replying to " + (last.first == g_replyTo ? last.second : L"");
+    return L"Replying to " + (last.first == g_replyTo ? isolated(last.second) : L"");
 }
 
 int paintModeBar(const RECT& box, int top) {
@@ -216,7 +217,7 @@ void paintFileTile(int x, int y, size_t i) {
     strokeR(tile, 10 * g_dpi, C.border);
     paintFilePreview(view, f);
     if (f.spoiler) badge(view.left + px(6), view.top + px(6), L"SPOILER", AMBER);
-    txt(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[FONT_CAPTION], C.text);
+    textOrTip(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[FONT_CAPTION], C.text);
     txt(f.seen->size ? fmtSize(f.seen->size) : L"", {x + px(8), y + px(102), x + px(112), y + px(118)}, F[FONT_CAPTION],
         C.textMuted);
 

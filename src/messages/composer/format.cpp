@@ -35,12 +35,24 @@ static void selectedRange(size_t& from, size_t& to) {
     to = std::max(a, b);
 }
 
-void composerWrap(const std::wstring& before, const std::wstring& after, bool perLine) {
+void composerWrap(std::wstring before, std::wstring after, bool perLine) {
     std::wstring text = ftext(FIELD_COMPOSER);
     size_t from, to;
     selectedRange(from, to);
     to = std::min(to, text.size());
     from = std::min(from, to);
+    // Blanks around the chosen words stay outside: " word" in "~~" would not be struck out.
+    if (const size_t first = text.find_first_not_of(L" \r\n", from); !perLine && first < to) {
+        from = first;
+        to = text.find_last_not_of(L" \r\n", to - 1) + 1;
+    }
+    // Several lines of code need a block: in single backticks, "# " and "- " at the start of a line are still markup.
+    if (before == L"`" && text.find(L'\n', from) < to) {
+        before = L"```\r\n";
+        after = L"\r\n```";
+        from = text.rfind(L'\n', from) + 1; // whole lines, with their indentation
+        to = std::min(text.find(L'\r', to), text.size());
+    }
     std::wstring chosen = text.substr(from, to - from);
     if (perLine) {
         std::wstring out = before;

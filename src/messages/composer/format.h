@@ -6,7 +6,7 @@
 #include "platform/platform.h"
 
 // Puts these marks around the selected text, or removes them. `perLine`: puts `before` in front of each line instead.
-void composerWrap(const std::wstring& before, const std::wstring& after, bool perLine);
+void composerWrap(std::wstring before, std::wstring after, bool perLine);
 
 void composerMenu(HWND field, POINT at); // screen coordinates
 

@@ -5,6 +5,7 @@
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
+#include "modals/pane.h"
 #include "modals/stack.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -88,7 +89,7 @@ void drawArrived(const Att& att, const RECT& r, Dl& dl) {
         t = 1;
     }
     animFrame(dl.image.get());
-    drawFilling(dl.image.get(), r, 1 - powf(1 - t, 4));
+    drawWhole(dl.image.get(), r, 1 - powf(1 - t, 4));
 }
 
 // Draws a picture, or the first frame of an animation, for the cover of a spoiler: so coarse that only colours show.
@@ -216,8 +217,8 @@ void drawFile(const Att& att, const RECT& r, long long mid, int index) {
 
     x = r.left + px(60);
     int right = r.right - px(50);
-    txt(covered ? L"Spoiler - click to reveal" : att.wname, {x, r.top + px(13), right, r.top + px(33)}, F[FONT_LABEL],
-        covered ? C.textMuted : ink(C.light ? C.accent : C.accentHover));
+    textOrTip(covered ? L"Spoiler - click to reveal" : att.wname, {x, r.top + px(13), right, r.top + px(33)},
+              F[FONT_LABEL], covered ? C.textMuted : ink(C.light ? C.accent : C.accentHover));
     txt(fileDetails(att, covered), {x, r.top + px(34), right, r.top + px(52)}, F[FONT_CAPTION],
         isRiskyName(att.wname) ? ink(AMBER) : C.textMuted);
     if (covered) {

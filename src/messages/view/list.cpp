@@ -407,6 +407,7 @@ bool isLoaded(const ChanState& chan, long long mid) {
 }
 
 // While the user drags a selection beyond the edge of the list, scrolls and extends the selection to the pointer.
+// Called after painting, because it looks for the pointer among the texts of this frame.
 void followSelection(const ListView& v, const ChanState& chan) {
     if (g_drag.kind != DRAG_TEXT || !g_drag.active || g_selCid != v.cid || !isLoaded(chan, g_selA.mid)) return;
     const int y = g_drag.curY;
@@ -431,6 +432,7 @@ ListView viewOf(RECT area, long long cid) {
     v.gid = c.kind == CH_DM ? 0 : c.gid;
     v.textX = area.left + px(20) + px(38) + px(14); // margin, avatar, gap
     v.textW = std::max(px(80), int(area.right) - v.textX - px(24));
+    v.mayWrite = canIn(cid, Perm::SendMessages);
     v.mayReact = canIn(cid, Perm::AddReactions);
     v.mayPin = canIn(cid, Perm::ManageMessages | Perm::PinMessages);
     v.mayManage = moderates(c, Perm::ManageMessages);

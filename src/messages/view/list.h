@@ -38,6 +38,7 @@ extern std::map<long long, long long> g_newSince; // channel -> message after wh
 
 // What I may do with the messages of a channel. Their toolbar and menu offer only that.
 struct ListRights {
+    bool mayWrite = false;
     bool mayReact = false;
     bool mayPin = false;
     bool mayManage = false; // may delete other people's messages

@@ -63,7 +63,7 @@ void pickReaction(long long mid) {
 }
 
 void reportMessage(const Msg& msg) {
-    std::wstring summary = isolated(wname(msg.uid)) + L": " + (msg.text.empty() ? W(msg.content) : msg.text);
+    std::wstring summary = isolated(wname(msg.uid)) + L": " + isolated(msg.text.empty() ? W(msg.content) : msg.text);
     if (summary.size() > 300) summary = summary.substr(0, 300) + L"...";
     size_t files = msg.att.size();
     if (files) summary += L"  [" + std::to_wstring(files) + (files == 1 ? L" file]" : L" files]");
@@ -88,7 +88,7 @@ void messageMenu(const Msg& msg, const ListRights& rights) {
     if (!msg.content.empty())
         rows.push_back(MI(L"Copy text", Ic::Copy, [text = chanTokensToNames(W(msg.content))] { copyAndSay(text); }));
     if (rights.mayReact) rows.push_back(MI(L"Add reaction", Ic::Smile, [mid] { pickReaction(mid); }));
-    if (mine) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editMessage(mid); }));
+    if (mine && rights.mayWrite) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editMessage(mid); }));
     if (rights.mayPin)
         rows.push_back(
             MI(msg.pin ? L"Unpin message" : L"Pin message", Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }));

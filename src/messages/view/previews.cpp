@@ -96,6 +96,15 @@ void drawFilling(Bitmap* picture, RECT r, float opacity) {
                    opacity);
 }
 
+void drawWhole(Bitmap* picture, RECT r, float opacity) {
+    const float pw = float(picture->GetWidth()), ph = float(picture->GetHeight());
+    const float w = float(r.right - r.left), h = float(r.bottom - r.top), scale = std::min(w / pw, h / ph);
+    const float marginX = (w - pw * scale) / 2, marginY = (h - ph * scale) / 2;
+    if (marginX < 1 && marginY < 1) return drawFilling(picture, r, opacity); // only because the sides were rounded
+    g_g->DrawImage(picture, RectF(float(r.left) + marginX, float(r.top) + marginY, pw * scale, ph * scale),
+                   RectF(0, 0, pw, ph), opacity);
+}
+
 bool standsOtherwise(const Att& att, const Bitmap* picture) {
     const auto sign = [](int w, int h) { return (w > h) - (w < h); };
     return picture && sign(att.w, att.h) * sign(int(picture->GetWidth()), int(picture->GetHeight())) < 0;

@@ -17,6 +17,9 @@ void drawBlurred(Gdiplus::Bitmap* smoothed, RECT r);
 // Fills the rectangle without distorting the picture: what does not fit is cut off.
 void drawFilling(Gdiplus::Bitmap* picture, RECT r, float opacity = 1);
 
+// Draws the whole picture in the middle of the rectangle without distorting it.
+void drawWhole(Gdiplus::Bitmap* picture, RECT r, float opacity = 1);
+
 // True if the sender's client gave width and height the other way round, because the photo is stored lying on its side.
 bool standsOtherwise(const Att& att, const Gdiplus::Bitmap* picture);
 

@@ -28,7 +28,7 @@ void searchBox(RECT r, long long cid) {
     if (const long long id = lastingId(cid); std::exchange(searched, id) != id)
         fset(FIELD_MESSAGE_SEARCH, L""); // the query was for the other channel
     const Channel& c = channelOf(cid);
-    const std::wstring hint = c.kind == CH_DM ? L"Search, try has:image" : L"Search #" + W(c.name);
+    const std::wstring hint = c.kind == CH_DM ? L"Search, try has:image" : L"Search #" + isolated(W(c.name));
     const bool fits = textSize(fieldFont(FIELD_MESSAGE_SEARCH), hint) <= r.right - r.left - px(24 + GLASS);
     showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, fits && g_channels.count(cid) ? hint : L"Search");
     auto start = [cid] { msgSearch(cid); };

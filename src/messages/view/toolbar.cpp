@@ -44,7 +44,7 @@ std::vector<std::function<void(RECT)>> buttonsFor(const ListView& view, const Ms
         add(Ic::Smile, L"Add reaction", [mid](const RECT& r) { openEmojiPicker(mid, toScreen(r)); });
     }
     add(Ic::Reply, L"Reply", [mid] { startReply(mid); });
-    if (mine) add(Ic::Pencil, L"Edit", [mid] { editMessage(mid); });
+    if (mine && view.mayWrite) add(Ic::Pencil, L"Edit", [mid] { editMessage(mid); });
     if (view.mayPin)
         add(
             Ic::Pin, msg.pin ? L"Unpin" : L"Pin message", [mid, on = !msg.pin] { setPinned(mid, on); }, msg.pin);

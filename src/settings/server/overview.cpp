@@ -157,7 +157,7 @@ void developerRow(PageColumn& col, long long gid) {
     txt(id, pill, F[FONT_MONO], C.textDim, TEXT_CENTRE);
     button(
         {pill.right + px(10), pill.top, pill.right + px(170), pill.bottom}, L"Copy server ID", BtnKind::Neutral,
-        [gid] { copyAndSay(std::to_wstring(gid)); }, Ic::Copy);
+        [gid] { copyId(gid); }, Ic::Copy);
     wchar_t facts[200], top[60] = L"";
     if (!myRoleOwner(gid)) swprintf(top, std::size(top), L", your top role position %lld", topPosOf(gid, g_me.id));
     swprintf(facts, std::size(facts), L"Owner ID %lld, created %ls%ls, permissions 0x%llX", guildOf(gid).owner,
