@@ -71,7 +71,7 @@ static Wish aboutMessage(const Pkt& p) {
     return {};
 }
 
-static Wish aboutFriend(const Pkt& p) {
+static Wish aboutContact(const Pkt& p) {
     const long long uid = toI(p.g("uid"));
     if (p.type == "block") return {who(p) + L" was blocked", byRecords([=] { return friendOf(uid) == "blocked"; })};
     if (p.type == "friend_remove")
@@ -124,7 +124,7 @@ static Wish aboutServer(const Pkt& p) {
 }
 
 Wish wishOf(const Pkt& sent) {
-    for (const auto find : {aboutMessage, aboutFriend, aboutMember, aboutServer})
+    for (const auto find : {aboutMessage, aboutContact, aboutMember, aboutServer})
         if (Wish wish = find(sent); wish.done) return wish;
     return {};
 }

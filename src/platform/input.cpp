@@ -373,9 +373,9 @@ static bool isDialogMissing() {
     if (waited <= PATIENCE_MS) return false;
     // The portal may show a Wayland window, of which the X server knows nothing. Some dialogs take long to appear; once
     // our window gets the keyboard back, it may cover the dialog.
-    const bool slow = int(dialog.owner->gotFocusAt - dialog.since) <= 0 && waited < 5 * PATIENCE_MS;
+    const bool mayStillCome = int(dialog.owner->gotFocusAt - dialog.since) <= 0 && waited < 5 * PATIENCE_MS;
     const bool mayBeWayland = !dialog.pid && getenv("WAYLAND_DISPLAY");
-    return !mayBeWayland || (!slow && GetForegroundWindow() == dialog.owner);
+    return !mayBeWayland || (!mayStillCome && GetForegroundWindow() == dialog.owner);
 }
 
 // True if the event must not reach its window, because a dialog is open over it. When the user comes to that window,

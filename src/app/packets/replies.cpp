@@ -66,22 +66,9 @@ static bool holdsSent(int slot, const char* key) {
     return request().type.empty() || fstr(slot) == sent || trim(fstr(slot)) == sent || nameIn(slot) == sent ||
            codeIn(slot) == sent || inviteCode(fstr(slot)) == sent;
 }
-
-// The fields of all forms, with the keys under which requests send their texts. After a refusal, the first field that
-// was sent is selected, see selectRefused.
-static constexpr std::pair<int, const char*> FORM_FIELDS[] = {
-    {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
-    {FIELD_AD_CAPTCHA, "cap"},     {FIELD_LOGIN_CODE, "code"},         {FIELD_VERIFY_CODE, "code"},
-    {FIELD_FORGOT_CODE, "code"},   {FIELD_FORGOT_PASSWORD, "new"},     {FIELD_FORGOT_EMAIL, "email"},
-    {FIELD_ACCOUNT_CODE, "code"},  {FIELD_NEW_EMAIL, "email"},         {FIELD_EMAIL_PASSWORD, "password"},
-    {FIELD_EMAIL_CODE, "confirm"}, {FIELD_OLD_PASSWORD, "old"},        {FIELD_ADD_FRIEND, "username"},
-    {FIELD_DIALOG, "code"},        {FIELD_DIALOG_CODE, "code"},        {FIELD_DIALOG_PASSWORD, "password"},
-    {FIELD_NEW_PASSWORD, "new"},   {FIELD_NEW_PASSWORD2, "new"},
-};
-
-static void emptySent(std::initializer_list<int> slots) {
-    for (auto [slot, key] : FORM_FIELDS)
-        if (std::ranges::count(slots, slot) > 0 && holdsSent(slot, key)) fset(slot, L"");
+static void emptySent(std::initializer_list<std::pair<int, const char*>> fields) {
+    for (auto [slot, key] : fields)
+        if (holdsSent(slot, key)) fset(slot, L"");
 }
 
 // Marks those fields of the settings as saved that still have the text that was sent.
@@ -108,13 +95,16 @@ static void okEmail(const Pkt& p, const std::wstring& text) {
     if (email.empty()) return; // the new address has to be confirmed with a code first
     g_me.email = email;
     g_emailPending.clear();
-    emptySent({FIELD_EMAIL_CODE});
+    emptySent({{FIELD_EMAIL_CODE, "confirm"}});
     if (askedHere() && !typedSince()) clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE});
     showInSettings(text, false);
 }
 
 static void okPassword(const Pkt&, const std::wstring& text) {
-    emptySent({FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2, FIELD_ACCOUNT_CODE});
+    emptySent({{FIELD_OLD_PASSWORD, "old"},
+               {FIELD_NEW_PASSWORD, "new"},
+               {FIELD_NEW_PASSWORD2, "new"},
+               {FIELD_ACCOUNT_CODE, "code"}});
     showInSettings(text, false);
 }
 
@@ -179,7 +169,7 @@ static void okDm(const Pkt& p) {
     if (!again) toastErr(L"The call didn't go through. Please try again.");
 }
 
-static void okFriend(const Pkt&) { emptySent({FIELD_ADD_FRIEND}); }
+static void okFriend(const Pkt&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
 
 static void okInviteGone(const Pkt&) { reloadServerList(SERVER_PAGE_INVITES); }
 static void okBanDecided(const Pkt&) { reloadServerList(SERVER_PAGE_BANS); }
@@ -223,7 +213,7 @@ static const Effects& successes() {
 
 // ---- what a refusal does ----
 
-// What the service tells only in the words of a refusal. Only reasonOf() searches these words.
+// What a refusal tells only in its words. Only reasonOf() reads them.
 struct Reason {
     bool signInAgain, adExpired;      // the service has fixed words for these
     bool password, newPassword, code; // a guess at what was wrong or missing
@@ -233,7 +223,7 @@ static Reason reasonOf(const Pkt& refusal) {
     const std::string text = refusal.g("msg"), lower = lowerAscii(text);
     const auto names = [&](const char* word) { return lower.find(word) != lower.npos; };
     const auto lacks = {"new pass", "short", "least", "character", "weak", "strong", "common"};
-    const char* again = refusal.g("ctx") == "login2fa" ? "again" : "Sign in again"; // "Try again" for a wrong code
+    const char* again = refusal.g("ctx") == "login2fa" ? "again" : "Sign in again";
     return {.signInAgain = text.find(again) != text.npos,
             .adExpired = text.find("expired") != text.npos,
             .password = names("password"),
@@ -451,8 +441,17 @@ static void onError(const Pkt& p, const std::wstring& text) {
 // Selects the text that was refused, so that typing replaces it: in a password field the old one can't be seen. The
 // reason may name the password, a code, or what a new password lacks. Otherwise the first field that was sent counts.
 static void selectRefused(const Reason& reason) {
+    static const std::pair<int, const char*> fields[] = {
+        {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
+        {FIELD_AD_CAPTCHA, "cap"},     {FIELD_LOGIN_CODE, "code"},         {FIELD_VERIFY_CODE, "code"},
+        {FIELD_FORGOT_CODE, "code"},   {FIELD_FORGOT_PASSWORD, "new"},     {FIELD_FORGOT_EMAIL, "email"},
+        {FIELD_ACCOUNT_CODE, "code"},  {FIELD_NEW_EMAIL, "email"},         {FIELD_EMAIL_PASSWORD, "password"},
+        {FIELD_EMAIL_CODE, "confirm"}, {FIELD_OLD_PASSWORD, "old"},        {FIELD_ADD_FRIEND, "username"},
+        {FIELD_DIALOG, "code"},        {FIELD_DIALOG_CODE, "code"},        {FIELD_DIALOG_PASSWORD, "password"},
+        {FIELD_NEW_PASSWORD, "new"},
+    };
     int refused = -1;
-    for (auto [slot, key] : FORM_FIELDS) {
+    for (auto [slot, key] : fields) {
         if (!g_f[slot].shown || request().g(key).empty() || !holdsSent(slot, key)) continue;
         const bool isBetter = refused < 0 || (reason.password && !g_f[refused].password) ||
                               (reason.newPassword && slot == FIELD_NEW_PASSWORD);

@@ -249,12 +249,11 @@ static size_t startOfWord(const std::wstring& text, size_t caret) {
     return joined ? sign : start;
 }
 
-// True if the word goes on after the caret. What stood there when the word was begun is not a part of it.
-static bool isInsideWord(const std::wstring& text, size_t caret, bool justBegun) {
-    static std::wstring afterWord;
-    if (justBegun) afterWord = text.substr(caret);
+static std::wstring g_afterWord; // the text after the caret when the word was begun: not a part of the word
+
+static bool isInsideWord(const std::wstring& text, size_t caret) {
     const size_t next = text.find_first_not_of(L"_-.", caret);
-    return next != text.npos && iswalnum(wint_t(text[next])) && text.substr(caret) != afterWord;
+    return next != text.npos && iswalnum(wint_t(text[next])) && text.substr(caret) != g_afterWord;
 }
 
 // Fills the list for a word that begins with `trigger`.
@@ -278,8 +277,9 @@ void acCompute() {
     const std::optional<size_t> caret = caretIn(text);
     if (!caret) return;
     const size_t end = *caret, start = startOfWord(text, end);
-    const bool typed = text != last;
-    if (isInsideWord(text, end, text.size() > last.size() && start + 1 == end)) return;
+    const bool typed = text != last, justBegun = text.size() > last.size() && start + 1 == end;
+    if (justBegun) g_afterWord = text.substr(end);
+    if (isInsideWord(text, end)) return;
     if (int(start) != g_dismissedAt || start == end) g_dismissedAt = -1; // another word, or the word was deleted
     if (start == end || g_dismissedAt >= 0) return;
     offerRows(text[start], text.substr(start + 1, end - start - 1), start == 0, typed);

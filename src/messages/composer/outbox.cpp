@@ -21,7 +21,7 @@
 std::deque<Text> g_outbox;
 typedef std::deque<Text>::iterator Place;
 
-constexpr int ANSWER_MS = 30'000; // after this time, nothing more comes about a text
+constexpr int ANSWER_MS = 30'000; // after this time, no answer comes any more
 
 long long nowMs() {
     static const long long started = time(nullptr) * 1000LL - steadyMs();

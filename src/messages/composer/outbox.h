@@ -44,7 +44,7 @@ struct Text {
     bool isGif = false;          // chosen in the GIF picker, not typed
     bool messageDeleted = false; // the message that this edit is for
 
-    // What the service has said. It still counts while the text is in doubt, which is therefore not one more state.
+    // See the table above. "In doubt" is not one more state, because such a text may also be MAYBE_REFUSED.
     enum { QUEUED, SENT, ACCEPTED, MAYBE_REFUSED } state = QUEUED;
     bool inDoubt = false;        // sent on a connection that was lost, see above
     unsigned since = 0;          // tick from which the seconds in the table count
