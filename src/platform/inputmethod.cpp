@@ -152,7 +152,10 @@ static void ask(const QvMethodKey& key) {
     if (g_overX) return askOverX(key);
     // X reports the Super key as Mod4; ibus also has a flag of its own for it.
     const uint32_t state = key.state | (key.state & IBUS_MOD4_MASK ? IBUS_SUPER_MASK : 0);
-    if (!g_input) return key.down ? qv_postSaid({.what = QvSaid::answer}) : void();
+    if (!g_input) {
+        if (key.down) qv_postSaid({.what = QvSaid::answer});
+        return;
+    }
     ibus_input_context_process_key_event_async(g_input, key.symbol, key.code,
                                                key.down ? state : state | IBUS_RELEASE_MASK, PATIENCE_MS, nullptr,
                                                key.down ? answered : nullptr, nullptr);

@@ -311,14 +311,25 @@ TEST_F(LateAnswers, TypingReplacesARefusedFieldUnlessTheUserTypedMeanwhile) {
         int refused;
     };
     const auto signIn = [] { goScreen(Scr::SignIn); };
-    const auto reset = [] { goScreen(Scr::ResetPassword), g_forgotStage = 1; };
-    const auto security = [] { openUserSettings(), g_settingsTab = PAGE_SECURITY; };
+    const auto reset = [] {
+        goScreen(Scr::ResetPassword);
+        g_forgotStage = 1;
+    };
+    const auto security = [] {
+        openUserSettings();
+        g_settingsTab = PAGE_SECURITY;
+    };
     const auto goodbye = [&] {
-        openUserSettings(), g_settingsTab = PAGE_ACCOUNT;
+        openUserSettings();
+        g_settingsTab = PAGE_ACCOUNT;
         frame();
         click("Delete account");
     };
-    const auto friends = [&] { selectGuild(0), frame(), click("Add friend"); };
+    const auto friends = [&] {
+        selectGuild(0);
+        frame();
+        click("Add friend");
+    };
     const std::vector<int> login = {FIELD_LOGIN, FIELD_LOGIN_PASSWORD, FIELD_CAPTCHA},
                            code = {FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2},
                            passwords = {FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2};

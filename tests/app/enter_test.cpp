@@ -51,7 +51,10 @@ struct Enter : MainWindow {
         for (; *keys; keys++) stroke(*keys);
     }
     void clickComposer() { isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()}); }
-    void twice(int vk) { stroke(vk), stroke(vk); }
+    void twice(int vk) {
+        stroke(vk);
+        stroke(vk);
+    }
     void hold(int vk) {
         stroke(vk);
         for (int i = 0; i < 20; i++) stroke(vk, true);

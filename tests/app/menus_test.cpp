@@ -81,7 +81,9 @@ struct Menus : MainWindow {
             SetUp();
             c.open();
             frame();
-            for (const std::string& step : c.steps) step.starts_with("type ") ? type(step.substr(5)) : press(step);
+            for (const std::string& step : c.steps)
+                if (step.starts_with("type ")) type(step.substr(5));
+                else press(step);
             EXPECT_EQ(heard(UNASKED), c.sends);
             EXPECT_TRUE(!c.then || c.then());
         }

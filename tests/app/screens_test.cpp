@@ -257,7 +257,8 @@ TEST_F(ActiveWindow, OneNoticeTellsOfMentionsFarAboveTheNewestMessage) {
     const auto visit = [&](long long mid = 0) { // the other channel, and then this one
         selectChannel(20);
         frame();
-        mid ? openChannel(5, mid) : selectChannel(5);
+        if (mid) openChannel(5, mid);
+        else selectChannel(5);
         frame();
     };
     visit();

@@ -83,7 +83,10 @@ struct Screen {
     }
     ~Screen() { end(); }
     void end() {
-        if (server > 0) kill(server, SIGTERM), waitpid(server, nullptr, 0);
+        if (server > 0) {
+            kill(server, SIGTERM);
+            waitpid(server, nullptr, 0);
+        }
         server = -1;
         setenv("DISPLAY", before.c_str(), 1);
     }
@@ -97,7 +100,10 @@ TEST_F(Start, ASecondStartActivatesTheWindowOfTheFirst) {
     outputOf("localedef -i de_DE -f UTF-8 '" + home.path + "/de_DE.UTF-8'");
     Screen screen;
     const int desk = fork();
-    if (!desk) execlp("dbus-run-session", "dbus-run-session", "--", "xfwm4", "--compositor=off", nullptr), _exit(127);
+    if (!desk) {
+        execlp("dbus-run-session", "dbus-run-session", "--", "xfwm4", "--compositor=off", nullptr);
+        _exit(127);
+    }
     ASSERT_TRUE(
         eventually([] { return outputOf("xprop -root _NET_SUPPORTING_WM_CHECK").find('#') != std::string::npos; }));
     {

@@ -143,8 +143,14 @@ TEST_F(Unfinished, ASentTextIsPostedOnceOrRestored) {
         const auto comesBack = [&] { return stands() || waitsAbove(); };
         if (!posted(text) || round == 0) { EXPECT_TRUE(eventually(comesBack, 10000)) << person->allTexts(); }
         const auto throwsAway = [&] { // killed at that moment, the client may restore a text that was posted
-            if (waitsAbove()) person->press("ot sent: " + text), eventually(stands);
-            if (stands()) person->hand.press("ctrl+a"), person->hand.press("BackSpace");
+            if (waitsAbove()) {
+                person->press("ot sent: " + text);
+                eventually(stands);
+            }
+            if (stands()) {
+                person->hand.press("ctrl+a");
+                person->hand.press("BackSpace");
+            }
             return onDisk().empty();
         };
         EXPECT_TRUE(eventually(throwsAway, 20000)) << person->allTexts();

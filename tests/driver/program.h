@@ -94,7 +94,10 @@ public:
             if (status(0) < 0 && !stopped) stop();
             const int end = status();
             EXPECT_TRUE(end == 0 || (stopped && end == 1000 + stopped)) << "the client ended with " << end;
-            if (end < 0) kill(pid, SIGKILL), waitpid(pid, nullptr, 0);
+            if (end < 0) {
+                kill(pid, SIGKILL);
+                waitpid(pid, nullptr, 0);
+            }
         }
         close(input);
         close(output);

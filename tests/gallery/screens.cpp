@@ -117,7 +117,8 @@ void mainWindow(long long gid, long long cid) {
     paintRail(0);
     paintSidebar(px(84), 0);
     const RECT content{px(84 + 272), 0, g_W, g_H};
-    cid ? paintChat(content) : paintFriends(content);
+    if (cid) paintChat(content);
+    else paintFriends(content);
     for (auto& late : std::exchange(g_late, {})) late();
     drawScrollbars(true);
     g_selGuild = g_selChan = 0;

@@ -70,7 +70,10 @@ TEST_F(Clicks, CountOnNamesThatHaveNotMoved) {
             auto since = std::chrono::steady_clock::now();
             while (std::chrono::steady_clock::now() - since < milliseconds(500 + i % 7 * 10)) {
                 std::this_thread::sleep_for(milliseconds(5));
-                if (const Seen now = place(); !same(now, aim)) aim = now, since = std::chrono::steady_clock::now();
+                if (const Seen now = place(); !same(now, aim)) {
+                    aim = now;
+                    since = std::chrono::steady_clock::now();
+                }
             }
             person.hand.move(aim.x(), aim.y());
             if (!aim || !stays(aim)) continue; // a new message has moved it

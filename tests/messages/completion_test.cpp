@@ -83,7 +83,10 @@ TEST_F(Composer, ANameTypedInFullIsNotReplaced) {
     g_users[22].name = "sam.b";
     g_users[23].name = "kaito";
     g_users[24].name = "teapot";
-    for (long long uid = 20; uid < 40; uid++) g_members[7][uid] = {}, personChanged(uid);
+    for (long long uid = 20; uid < 40; uid++) {
+        g_members[7][uid] = {};
+        personChanged(uid);
+    }
     g_users[40].name = "kai"; // not a member of this server
     g_friends[40] = "friend";
     g_users[41].name = "tea";
@@ -300,7 +303,10 @@ TEST_F(Composer, AChannelLinkKeepsItsChannel) {
 
 TEST_F(Composer, ADeletedAccountIsReportedWithoutANotice) {
     const char* const why = "This account doesn't exist any more.";
-    const auto refuse = [&] { receive("error", {{{"ctx", "profile_get"}, {"msg", why}}}), frame(); };
+    const auto refuse = [&] {
+        receive("error", {{{"ctx", "profile_get"}, {"msg", why}}});
+        frame();
+    };
     g_channels[8].kind = CH_DM;
     g_channels[8].peer = 99; // there is no record of that user
     g_chan[8].loaded = true;

@@ -219,8 +219,8 @@ TEST_F(Composer, APendingTextCanBeEdited) {
         EXPECT_TRUE(sent("msg_edit").empty());
         const std::string mid = std::to_string(number += 10);
         const Rec mine{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", "at 2"}};
-        c.meanwhile.target_type() == typeid(signInAgain) ? receive("history", {{{"cid", "5"}, {"more", "0"}}, mine})
-                                                         : receive("msg", {mine});
+        if (c.meanwhile.target_type() == typeid(signInAgain)) receive("history", {{{"cid", "5"}, {"more", "0"}}, mine});
+        else receive("msg", {mine});
         const std::vector<Pkt> edits = sent("msg_edit");
         ASSERT_EQ(edits.size(), c.edit ? 1u : 0u);
         if (c.edit) { EXPECT_EQ(edits[0].g("mid") + edits[0].g("content"), mid + c.edit); }
@@ -318,7 +318,8 @@ TEST_F(Composer, AnUnsentEditReturnsOnlyWhenItsMessageIsEditedAgain) {
     for (bool refused : {false, true}) { // false: left unfinished for a reply
         startEdit(10, "old");
         type(" and new");
-        refused ? key(VK_RETURN) : startReply(9);
+        if (refused) key(VK_RETURN);
+        else startReply(9);
         if (refused) receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
         pause();
         type("yes");

@@ -48,7 +48,10 @@ struct HastyWriter : Composer {
             return receive("error", {{{"ctx", p.type}, {"msg", "Slow down."}}});
         }
         const long long mid = edit ? toI(p.g("mid")) : (newest += 2) + (p.g("cid") == "5");
-        for (const std::string& word : wordsIn(p.g("content"))) home[word[0]] = mid, done.insert(word);
+        for (const std::string& word : wordsIn(p.g("content"))) {
+            home[word[0]] = mid;
+            done.insert(word);
+        }
         say(edit ? "msg_update" : "msg", mid, p.g("content"));
     }
     void serve(unsigned percent) {
@@ -105,16 +108,32 @@ struct HastyWriter : Composer {
     void act() {
         const auto some = messages.empty() ? messages.end() : std::next(messages.begin(), dice() % messages.size());
         const bool here = some != messages.end() && some->first % 2 == g_selChan % 2;
+        const auto tell = [&](const char* step) {
+            story += step;
+            look();
+        };
         switch (dice() % 12) {
         case 0: return press(VK_ESCAPE);
-        case 1: return text().empty() ? key(VK_UP), story += " UP", look() : void();
-        case 2: return here ? startEdit(some->first, some->second), story += " PENCIL", look() : void();
-        case 3: return startReply(g_selChan - 4), story += " REPLY", look();
-        case 4: return selectChannel(11 - g_selChan), story += " ELSEWHERE", look();
-        case 5: return here ? say("msg_update", some->first, some->second.substr(0, 1) + "0") : void(); // the phone
+        case 1:
+            if (!text().empty()) return;
+            key(VK_UP);
+            return tell(" UP");
+        case 2:
+            if (!here) return;
+            startEdit(some->first, some->second);
+            return tell(" PENCIL");
+        case 3: startReply(g_selChan - 4); return tell(" REPLY");
+        case 4: selectChannel(11 - g_selChan); return tell(" ELSEWHERE");
+        case 5:
+            if (here) say("msg_update", some->first, some->second.substr(0, 1) + "0"); // on the phone
+            return;
         case 6: return pass(1000);
-        case 7: return openChannel(11 - g_selChan), story += " NOTICE", letter = 0, void(); // to reply to its message
-        case 8: return resumed(), story += " CLICK", look(); // on the row of unsent texts
+        case 7: // to reply to its message
+            openChannel(11 - g_selChan);
+            story += " NOTICE";
+            letter = 0;
+            return;
+        case 8: resumed(); return tell(" CLICK"); // on the row of unsent texts
         default: return write();
         }
     }
@@ -123,8 +142,14 @@ struct HastyWriter : Composer {
         dice.seed(seed);
         for (const char* cid : {"5", "6"}) // a message of another user, to reply to
             receive("msg", {{{"cid", cid}, {"mid", *cid == '5' ? "1" : "2"}, {"uid", "2"}, {"content", "?"}}});
-        for (int i = 0; i < 25; i++) act(), serve(40);
-        for (int i = 0; i < 5; i++) serve(100), pass(10'000);
+        for (int i = 0; i < 25; i++) {
+            act();
+            serve(40);
+        }
+        for (int i = 0; i < 5; i++) {
+            serve(100);
+            pass(10'000);
+        }
 
         long long edit = 0;
         const auto shown = wordsIn(U(whatWaits(5, edit) + whatWaits(6, edit)) + text());
@@ -142,7 +167,12 @@ struct HastyWriter : Composer {
         composerFollows();
         forgetRequests();
         for (int cid : {5, 6}) g_chan[cid].msgs.clear();
-        messages.clear(), home.clear(), typed.clear(), done.clear(), gone.clear(), story.clear();
+        messages.clear();
+        home.clear();
+        typed.clear();
+        done.clear();
+        gone.clear();
+        story.clear();
         letter = lastLetter = 0;
     }
 };
@@ -168,9 +198,11 @@ TEST_F(Composer, ARefusedEditIsOfferedAboveTheComposer) {
         {"the user signs out and in",
          [&] {
              g_token = "T";
-             refuse(), receive("logged_out");
+             refuse();
+             receive("logged_out");
              receive("auth_ok", {{{"uid", "1"}, {"name", "moss"}, {"token", "T"}}});
-             connect(), selectChannel(5);
+             connect();
+             selectChannel(5);
          }},
     };
     receive("msg", {mine});
@@ -204,18 +236,21 @@ TEST_F(Composer, AnUnfinishedEditDoesNotReturnWhenTheChannelOpensByItself) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"the other channel was deleted",
          [&] {
-             selectChannel(6), receive("remove", {{{"k", "c"}, {"cid", "6"}}});
+             selectChannel(6);
+             receive("remove", {{{"k", "c"}, {"cid", "6"}}});
          }},
         {"the other channel was deleted while the connection was lost",
          [&] {
-             selectChannel(6), receive("ready", {server, channel("5")});
+             selectChannel(6);
+             receive("ready", {server, channel("5")});
          }},
         {"a notice leads to a message here", [] { openChannel(5, 10); }},
         {"a search finds something here", [] { selectChannel(6), jumpTo(5, 10); }},
         {"the user writes to the partner from a card",
          [&] {
              receive("sync", {{{"k", "c"}, {"cid", "5"}, {"gid", "0"}, {"type", "dm"}, {"peer", "2"}}});
-             selectChannel(6), openDm(2, false);
+             selectChannel(6);
+             openDm(2, false);
          }},
     };
     for (const auto& [what, happens] : cases) {

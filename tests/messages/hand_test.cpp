@@ -70,7 +70,7 @@ struct ChatActions : MainWindow {
         for (const Hit& h : g_mainCtx.hits) {
             RECT common;
             if (!h.click) above |= EqualRect(&h.rect, &g_hbRect);
-            else if (IntersectRect(&common, &h.rect, &g_hbRect)) above ? buttons++ : hidden++;
+            else if (IntersectRect(&common, &h.rect, &g_hbRect)) (above ? buttons : hidden)++;
         }
         return {hidden, buttons};
     }
@@ -230,7 +230,9 @@ TEST_F(ChatActions, TypedTextReturnsToTheComposer) {
         {"a search", [&] { fill(FIELD_MESSAGE_SEARCH, "boat"), click(word); }},
         {"results that were closed",
          [&] {
-             fill(FIELD_MESSAGE_SEARCH, "boat"), key(VK_RETURN), key(VK_ESCAPE);
+             fill(FIELD_MESSAGE_SEARCH, "boat");
+             key(VK_RETURN);
+             key(VK_ESCAPE);
              g_closedAnchor = {};
          }},
     };

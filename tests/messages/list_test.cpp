@@ -797,7 +797,10 @@ TEST_F(List, ActionsThatTheServiceWouldRefuseAreNotOffered) {
     };
     g_mainCtx.mouseInside = true;
     for (const bool known : {true, false}) {
-        if (!known) g_users.erase(2), g_profiles[2].refusal = "This account doesn't exist any more.";
+        if (!known) {
+            g_users.erase(2);
+            g_profiles[2].refusal = "This account doesn't exist any more.";
+        }
         g_hbMid = 0;
         paint();
         g_mainCtx.mouse = {300, y(L"hello") + 5};

@@ -172,7 +172,10 @@ TEST_F(TwoTexts, ARefusedTextIsReturnedBetweenChangedOnes) {
     for (unsigned ms : {2000, 30'000}) {
         for (Text& t : g_outbox) t.since -= ms;
         workOutbox();
-        if (ms == 2000) sendMessageText(5, "e"), posted(5, "e!");
+        if (ms == 2000) {
+            sendMessageText(5, "e");
+            posted(5, "e!");
+        }
     }
     std::set<std::string> back;
     for (const Rec& r : unsentRecords()) back.insert(rg(r, "content"));
@@ -222,7 +225,8 @@ TEST_F(Composer, ARefusedTextDoesNotMixWithTheNextOne) {
         type("slow two");
         key(VK_RETURN);
         receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
-        pauses ? pause() : frame();
+        if (pauses) pause();
+        else frame();
         type("slow three");
         sent();
         key(VK_RETURN);
@@ -732,7 +736,8 @@ TEST_F(Composer, SuccessIsReportedOnlyAfterItsAnswer) {
             g_toasts.clear();
             c.ask();
             EXPECT_TRUE(g_toasts.empty()) << c.success;
-            allowed ? c.answer() : receive("error", {{{"ctx", c.ctx}, {"msg", "You may not."}}});
+            if (allowed) c.answer();
+            else receive("error", {{{"ctx", c.ctx}, {"msg", "You may not."}}});
             EXPECT_EQ(g_toasts.size(), 1u) << c.success;
             EXPECT_EQ(toasted(c.success), allowed);
         }

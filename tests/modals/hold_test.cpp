@@ -209,7 +209,10 @@ TEST_F(OnHold, AccidentalClickOrEscapeKeepsTypedText) {
             if (written) fill(slot, "A long story");
             click(POINT{5, 5});
             EXPECT_EQ(g_mo.kind != Mo::None, written);
-            if (!written) open(), frame();
+            if (!written) {
+                open();
+                frame();
+            }
             key(VK_ESCAPE);
             EXPECT_EQ(g_mo.kind != Mo::None, written);
             EXPECT_EQ(toasted("Press Esc again to close this"), written);

@@ -66,7 +66,10 @@ void Relay::lose(bool on) {
 
 void Relay::cut() {
     std::lock_guard lock(m);
-    for (const Pair& pair : pairs) close(pair.client), close(pair.service);
+    for (const Pair& pair : pairs) {
+        close(pair.client);
+        close(pair.service);
+    }
     pairs.clear();
 }
 
@@ -77,7 +80,8 @@ void Relay::accept(int from, int to) {
     const int service = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), yes = 1;
     const sockaddr_in there = place("127.0.0.1", to);
     if (refusing || connect(service, (const sockaddr*)&there, sizeof there)) {
-        close(client), close(service);
+        close(client);
+        close(service);
         return;
     }
     for (int s : {client, service}) setsockopt(s, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
@@ -156,7 +160,8 @@ void Relay::run() {
                 ++pair;
                 continue;
             }
-            close(pair->client), close(pair->service);
+            close(pair->client);
+            close(pair->service);
             pair = pairs.erase(pair);
         }
         if (all[first].revents) accept(listener, target);

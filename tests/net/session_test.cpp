@@ -153,7 +153,9 @@ protected:
 
     void send(const char* type, int number, size_t size = 0) {
         Pkt p = pkt(type, {{"n", std::to_string(number)}, {"d", std::string(size, char('a' + number % 26))}});
-        p.type[0] == 'b' ? client.net.sendBulk(p) : p.type[0] == 'v' ? client.net.sendVoice(p) : client.net.send(p);
+        if (p.type[0] == 'b') client.net.sendBulk(p);
+        else if (p.type[0] == 'v') client.net.sendVoice(p);
+        else client.net.send(p);
     }
 };
 INSTANTIATE_TEST_SUITE_P(, Connected, testing::Bool(), [](auto& way) { return way.param ? "ByWeb" : "Directly"; });

@@ -403,7 +403,8 @@ TEST_F(Replies, MissedMessagesAreSearchedPageByPage) {
                 std::vector<Rec> page{{{"cid", p.g("cid")}, {"more", "1"}}};
                 for (long long mid = before - 3; mid < before; mid++)
                     page.push_back({{"mid", std::to_string(mid)}, {"uid", "2"}, {"content", "@moss"}});
-                pages[p.g("cid")]++, all++;
+                pages[p.g("cid")]++;
+                all++;
                 receive("history", page);
             }
         }

@@ -188,7 +188,8 @@ TEST_F(Protocol, DocumentedAnswersEndTheWaiting) {
             const bool own = i < answers.size() && endsWith(sent, answers[i]);
             EXPECT_TRUE(own || endsWith(sent, answers[0]) || others.contains(sent.type))
                 << sent.type << " is not answered as protocol.md says:" << cells[3];
-            i++, requests++;
+            i++;
+            requests++;
         });
     }
     EXPECT_GT(requests, 100u);

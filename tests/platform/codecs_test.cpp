@@ -26,7 +26,8 @@ long peakOf(Work work) {
         std::ifstream status("/proc/self/status");
         long kb = 0;
         for (string word; status >> word && word != "VmHWM:";) {}
-        return status >> kb, kb >> 10;
+        status >> kb;
+        return kb >> 10;
     };
     std::ofstream("/proc/self/clear_refs") << "5"; // resets the peak
     long before = highest();
@@ -171,13 +172,17 @@ TEST(Codecs, ClaimedSizesAllocateNothing) {
     ASSERT_NE(sof, string::npos);
     std::vector<string> claims = {gif(65535, 65535, {{0, 0, 1, 1, 0, 0, 0}}), gif(30000, 3000, {{0, 0, 1, 1, 0, 0, 0}}),
                                   bmp(1, 1)};
-    put(claims[2], 18, 30000), put(claims[2], 22, 30000);
+    put(claims[2], 18, 30000);
+    put(claims[2], 22, 30000);
     for (auto [w, h] : {std::pair{60000, 60000}, {40000, 10}, {10, 40000}, {30000, 3000}, {8000, 8000}, {-1, -1}}) {
         claims.push_back(png);
-        putBig(claims.back(), 16, uint32_t(w)), putBig(claims.back(), 20, uint32_t(h));
+        putBig(claims.back(), 16, uint32_t(w));
+        putBig(claims.back(), 20, uint32_t(h));
         claims.push_back(jpeg);
-        for (auto [at, v] : {std::pair{5, h}, {7, w}})
-            claims.back()[sof + size_t(at)] = char(v >> 8), claims.back()[sof + size_t(at) + 1] = char(v);
+        for (auto [at, v] : {std::pair{5, h}, {7, w}}) {
+            claims.back()[sof + size_t(at)] = char(v >> 8);
+            claims.back()[sof + size_t(at) + 1] = char(v);
+        }
     }
     decode(png);
 #ifdef __SANITIZE_ADDRESS__

@@ -89,7 +89,10 @@ struct EditControl : testing::Test {
 LRESULT parentProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     EditControl& test = *EditControl::now;
     if (msg == WM_COMMAND) test.notices.push_back(HIWORD(wParam));
-    if (msg == WM_PAINT) test.parentPaints++, test.painted += 'p';
+    if (msg == WM_PAINT) {
+        test.parentPaints++;
+        test.painted += 'p';
+    }
     return DefWindowProcW(w, msg, wParam, lParam);
 }
 using Selection = std::pair<int, int>;
@@ -142,9 +145,15 @@ TEST_F(EditControl, UndoRevertsTypingInGroups) {
         ask(EM_SETSEL, 0, -1);
         type(L"x");
         std::vector<wstring> back, again;
-        while (ask(EM_CANUNDO)) key(SDLK_z, KMOD_LCTRL), back.push_back(text());
+        while (ask(EM_CANUNDO)) {
+            key(SDLK_z, KMOD_LCTRL);
+            back.push_back(text());
+        }
         EXPECT_EQ(back, (std::vector<wstring>{L"one two,", L"one two, three", L"one two, ", L"one ", L""}));
-        for (int i = 0; i < 4; i++) key(SDLK_y, KMOD_LCTRL), again.push_back(text());
+        for (int i = 0; i < 4; i++) {
+            key(SDLK_y, KMOD_LCTRL);
+            again.push_back(text());
+        }
         key(SDLK_z, KMOD_LCTRL | KMOD_LSHIFT);
         EXPECT_EQ(text(), L"x");
         back.pop_back();
@@ -225,7 +234,8 @@ TEST_F(EditControl, ArrowKeysMoveInTheirDirectionInAnyScript) {
         for (const bool byWords : {false, true}) {
             make(0, line);
             const auto stroke = [&](SDL_Keycode arrow) {
-                return key(arrow, byWords ? KMOD_LCTRL : 0), placeOf(caretAt()).x;
+                key(arrow, byWords ? KMOD_LCTRL : 0);
+                return placeOf(caretAt()).x;
             };
             const bool leftward = line[0] > 0x58F;
             select(leftward ? length : 0, leftward ? length : 0); // the left end
@@ -268,8 +278,14 @@ TEST_F(EditControl, CtrlMovesByWordsAndADoubleClickSelectsOne) {
     make(0, L"say hello! \u0434\u0430_1");
     select(0, 0);
     std::vector<int> stops;
-    for (int i = 0; i < 4; i++) key(SDLK_RIGHT, KMOD_LCTRL), stops.push_back(caretAt());
-    for (int i = 0; i < 3; i++) key(SDLK_LEFT, KMOD_LCTRL), stops.push_back(caretAt());
+    for (int i = 0; i < 4; i++) {
+        key(SDLK_RIGHT, KMOD_LCTRL);
+        stops.push_back(caretAt());
+    }
+    for (int i = 0; i < 3; i++) {
+        key(SDLK_LEFT, KMOD_LCTRL);
+        stops.push_back(caretAt());
+    }
     EXPECT_EQ(stops, (std::vector<int>{4, 11, 15, 15, 11, 4, 0}));
     mouse(WM_LBUTTONDBLCLK, placeOf(6).x + 1, 5);
     EXPECT_EQ(selection(), Selection(4, 9));
@@ -306,7 +322,8 @@ TEST_F(EditControl, TheThirdClickSelectsTheLine) {
         for (Uint32 type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
             SDL_Event e = {};
             e.button = {.type = type, .windowID = parent->sdlId, .button = SDL_BUTTON_LEFT, .clicks = Uint8(clicks)};
-            e.button.x = 10 + placeOf(7).x, e.button.y = 10 + placeOf(7).y + 5;
+            e.button.x = 10 + placeOf(7).x;
+            e.button.y = 10 + placeOf(7).y + 5;
             SDL_PushEvent(&e);
             pump();
         }
@@ -319,7 +336,10 @@ TEST_F(EditControl, EmojiStayWhole) {
     const wstring family = L"\U0001F468\u200D\U0001F469\u200D\U0001F467", flag = L"\U0001F1E9\U0001F1EA";
     make(0, (L"a" + family + flag + L"e\u0301").c_str());
     std::vector<int> stops;
-    for (int i = 0; i < 4; i++) key(SDLK_RIGHT), stops.push_back(caretAt());
+    for (int i = 0; i < 4; i++) {
+        key(SDLK_RIGHT);
+        stops.push_back(caretAt());
+    }
     EXPECT_EQ(stops, (std::vector<int>{1, 6, 8, 10}));
     key(SDLK_LEFT);
     key(SDLK_BACKSPACE);
@@ -745,7 +765,10 @@ constexpr COLORREF INK = RGB(0, 0, 0), PAPER = RGB(255, 255, 255), RED = RGB(255
 
 struct CodeBox : EditControl {
     HFONT font = CreateFontW(-30, 400, L"Consolas");
-    ~CodeBox() override { DestroyWindow(edit), DeleteObject(font); }
+    ~CodeBox() override {
+        DestroyWindow(edit);
+        DeleteObject(font);
+    }
 
     void open(const wstring& code) {
         make(ES_MULTILINE | ES_AUTOHSCROLL, code.c_str(), L"RICHEDIT50W", 400, 200);
@@ -782,7 +805,8 @@ TEST_F(CodeBox, LongLinesScrollSideways) {
     EXPECT_EQ(caretAt(), 104);
     EXPECT_GT(at(104).x, 200);
     EXPECT_LT(at(104).x, 400);
-    mouse(WM_LBUTTONDOWN, at(101).x, 5), mouse(WM_LBUTTONUP, at(101).x, 5);
+    mouse(WM_LBUTTONDOWN, at(101).x, 5);
+    mouse(WM_LBUTTONUP, at(101).x, 5);
     EXPECT_EQ(caretAt(), 101);
     const int most = scroll().x;
     ask(WM_MOUSEWHEEL, MAKEWPARAM(MK_SHIFT, 120));
@@ -790,7 +814,9 @@ TEST_F(CodeBox, LongLinesScrollSideways) {
     ask(WM_MOUSEHWHEEL, MAKEWPARAM(0, 1200));
     EXPECT_NEAR(scroll().x, most, 2);
 
-    mouse(WM_LBUTTONDOWN, 350, 195), mouse(WM_MOUSEMOVE, -50, 100, MK_LBUTTON), mouse(WM_LBUTTONUP, -50, 100);
+    mouse(WM_LBUTTONDOWN, 350, 195);
+    mouse(WM_MOUSEMOVE, -50, 100, MK_LBUTTON);
+    mouse(WM_LBUTTONUP, -50, 100);
     EXPECT_EQ(scroll().x, 0); // dragged by the scroll bar, which leaves the caret alone
     EXPECT_EQ(selection(), Selection(101, 101));
 }
@@ -810,7 +836,8 @@ TEST_F(CodeBox, ColouringIsNotAnEditAndMovesWithItsLetters) {
     type(L"\rx");
     EXPECT_EQ(colourOf(2), INK);
     EXPECT_EQ(colourOf(3), RED);
-    key(SDLK_z, KMOD_LCTRL), key(SDLK_z, KMOD_LCTRL);
+    key(SDLK_z, KMOD_LCTRL);
+    key(SDLK_z, KMOD_LCTRL);
     EXPECT_EQ(colourOf(1), RED);
     editSetRuns(edit, {});
     EXPECT_EQ(colourOf(1), INK);

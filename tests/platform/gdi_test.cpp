@@ -38,7 +38,8 @@ TEST(Gdi, FillsReplacePixels) {
 
     // Two stripes, copied when the brush is made; tiles begin at the brush origin.
     Canvas tile(2, 1);
-    tile.pixels[0] = 0xFF0000FF, tile.pixels[1] = 0xFF00FF00;
+    tile.pixels[0] = 0xFF0000FF;
+    tile.pixels[1] = 0xFF00FF00;
     HBRUSH pattern = CreatePatternBrush(tile.bitmap);
     tile.clear(0);
     SetBrushOrgEx(c.dc, 1, 0, nullptr);
@@ -71,7 +72,8 @@ TEST(Gdi, ScrollsWithinOneBitmap) {
 
 TEST(Gdi, AStretchedPixelGivesAnEvenBlock) {
     Canvas from(3, 1), to(100, 4);
-    from.pixels[0] = 0xFFFF0000, from.pixels[1] = 0xFFFFFFFF;
+    from.pixels[0] = 0xFFFF0000;
+    from.pixels[1] = 0xFFFFFFFF;
     to.clear(0);
     EXPECT_TRUE(AlphaBlend(to.dc, 0, 0, 100, 4, from.dc, 1, 0, 1, 1, 128));
     for (int x = 0; x < 100; x++) ASSERT_EQ(to.at(x, 2), to.at(50, 1)) << x;

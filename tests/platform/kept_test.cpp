@@ -11,7 +11,8 @@ TEST(Kept, UnusedEntriesAreDropped) {
     const auto look = [] {
         for (const auto& each : qv_cacheCleaners()) each();
     };
-    kept.add(1), kept.add(2);
+    kept.add(1);
+    kept.add(2);
     for (int i = 0; i < 3; i++) {
         look();
         EXPECT_TRUE(kept.find(1));

@@ -49,7 +49,9 @@ struct Method::Inside {
     }
     GVariant* text(const std::string& letters) {
         std::string utf8;
-        for (char c : letters) outside.wide ? utf8 += {'\xEF', '\xBC', char(c + 0x60)} : utf8 += c;
+        for (char c : letters)
+            if (outside.wide) utf8 += {'\xEF', '\xBC', char(c + 0x60)};
+            else utf8 += c;
         gpointer made = g_object_ref_sink(ibus_text_new_from_string(utf8.c_str()));
         GVariant* sent = ibus_serializable_serialize(IBUS_SERIALIZABLE(made));
         g_object_unref(made);
@@ -138,7 +140,10 @@ Method::~Method() {
     g_main_context_wakeup(inside->turns);
     inside->thread.join();
     g_clear_object(&inside->connection);
-    if (inside->bus > 0) kill(inside->bus, SIGTERM), waitpid(inside->bus, nullptr, 0);
+    if (inside->bus > 0) {
+        kill(inside->bus, SIGTERM);
+        waitpid(inside->bus, nullptr, 0);
+    }
     g_dbus_node_info_unref(inside->calls);
     g_main_context_unref(inside->turns);
     delete inside;

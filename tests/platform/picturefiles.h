@@ -19,8 +19,11 @@ inline std::string bmp(int w, int h, int bits = 24, int compression = 0) {
     size_t row = size_t(bits * std::abs(w) / 8 + 3) & ~size_t(3);
     std::string s(54 + row * size_t(std::abs(h)), 0);
     s.replace(0, 2, "BM");
-    put(s, 10, 54), put(s, 18, uint32_t(w)), put(s, 22, uint32_t(h)), put(s, 28, uint32_t(bits), 2),
-        put(s, 30, uint32_t(compression));
+    put(s, 10, 54);
+    put(s, 18, uint32_t(w));
+    put(s, 22, uint32_t(h));
+    put(s, 28, uint32_t(bits), 2);
+    put(s, 30, uint32_t(compression));
     return s;
 }
 

@@ -52,7 +52,10 @@ private:
         portal.asked = std::string(method) + text;
         g_free(text);
         g_dbus_method_invocation_return_value(call, g_variant_new("(o)", REQUEST));
-        if (portal.outcome == GONE) return void(portal.ends = true);
+        if (portal.outcome == GONE) {
+            portal.ends = true;
+            return;
+        }
         while (portal.waits) g_usleep(1000);
         GVariantBuilder results;
         g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);

@@ -29,7 +29,10 @@ public:
         for (int i = 0; i < 1000 && !std::filesystem::exists(socket); i++) usleep(10000);
     }
     ~SoundServer() {
-        if (pid > 0) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // 0 would mean the whole process group
+        if (pid > 0) { // 0 would mean the whole process group
+            kill(pid, SIGKILL);
+            waitpid(pid, nullptr, 0);
+        }
     }
     SoundServer(const SoundServer&) = delete;
 

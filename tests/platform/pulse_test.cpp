@@ -108,7 +108,10 @@ TEST_F(Pulse, SoundFromAHangingServerIsNotRecordedLate) {
     for (int halt : {300, 300, 500, 900, 1700, 3000}) { // many short halts must not change how a long one is handled
         recording.hears(60);
         server.standsStill(true);
-        std::jthread later([&] { Sleep(DWORD(halt)), server.standsStill(false); }); // recording may wait for the server
+        std::jthread later([&] { // recording may wait for the server
+            Sleep(DWORD(halt));
+            server.standsStill(false);
+        });
         recording.hears(halt);
     }
     const int heard = recording.hears(1000);

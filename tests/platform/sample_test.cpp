@@ -35,7 +35,10 @@ struct Sample : testing::Test {
         fcntl(out, F_SETFL, O_NONBLOCK);
     }
     void TearDown() override {
-        if (pid > 0 && !ended()) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // -1 would mean every process
+        if (pid > 0 && !ended()) { // -1 would mean every process
+            kill(pid, SIGKILL);
+            waitpid(pid, nullptr, 0);
+        }
         close(out);
     }
     bool ended() { return status >= 0 || waitpid(pid, &status, WNOHANG) == pid; }

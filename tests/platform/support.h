@@ -21,7 +21,10 @@ public:
     }
     ~Variable() { set(missing ? nullptr : before.c_str()); }
     Variable(const Variable&) = delete;
-    void set(const char* value) { value ? setenv(name, value, 1) : unsetenv(name); }
+    void set(const char* value) {
+        if (value) setenv(name, value, 1);
+        else unsetenv(name);
+    }
 
 private:
     const char* name;

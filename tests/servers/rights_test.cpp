@@ -122,9 +122,11 @@ TEST_F(Rights, RoleChangesBuildOnPendingOnes) {
         record("72");
         EXPECT_EQ(tick(MINE, true), "71,72");
         EXPECT_EQ(tick(THEIRS, false), "71"); // the first change has no record yet
-        recordFirst ? record("71,72") : answer("ok");
+        if (recordFirst) record("71,72");
+        else answer("ok");
         EXPECT_EQ(tick(EVERYONE, true), "70,71"); // neither has the second
-        recordFirst ? answer("ok") : record("71,72");
+        if (recordFirst) answer("ok");
+        else record("71,72");
         for (const char* roles : {"71", "70,71"}) {
             if (recordFirst) record(roles);
             answer("ok");

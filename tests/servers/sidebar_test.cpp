@@ -345,7 +345,8 @@ TEST_F(Sidebar, ScrolledMemberListStaysAtEveryScale) {
 // Three categories of ten channels. The heading of the second one is cut off, but only the space above its name.
 TEST_F(Sidebar, RowsFoldedOrDroppedAtTheTopEdgeStayVisible) {
     for (long long cid = 100; cid < 133; cid++)
-        cid % 11 == 1 ? add(cid, "Docks", CH_CATEGORY) : add(cid, "more", CH_TEXT, cid - (cid - 1) % 11);
+        if (cid % 11 == 1) add(cid, "Docks", CH_CATEGORY);
+        else add(cid, "more", CH_TEXT, cid - (cid - 1) % 11);
     for (long long cid = 133; cid < 160; cid++) add(cid, "more", CH_TEXT, 122);
     const auto placeOf = [this](long long cid) {
         frame();

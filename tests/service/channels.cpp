@@ -103,7 +103,8 @@ static void permissions(Request& r) {
         if (((o.allow ^ c.overrides[rid].allow) | (o.deny ^ c.overrides[rid].deny)) & ~mine)
             throw Refusal{"You can only change permissions that you have yourself."};
     c.overrides = wanted;
-    c.type == "category" ? r.s.syncChannels(c.gid) : r.s.syncChannel(c);
+    if (c.type == "category") r.s.syncChannels(c.gid);
+    else r.s.syncChannel(c);
     r.s.log(c.gid, r.me().uid, "channel_update", c.name, "Permissions");
     r.say("Saved");
 }

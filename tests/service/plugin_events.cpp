@@ -21,7 +21,10 @@ static void note(Installed& it, const std::string& line) { // log lines never co
 // ---- what a plugin does ----
 
 static bool maySend(Service& s, Installed& it) {
-    if (nowS() - it.countedSince >= 60) it.countedSince = nowS(), it.sent = 0;
+    if (nowS() - it.countedSince >= 60) {
+        it.countedSince = nowS();
+        it.sent = 0;
+    }
     if (++it.sent <= MESSAGES_A_MINUTE) return true;
     it.paused = "It sent more than 60 messages in a minute.";
     note(it, "PAUSED: " + it.paused);

@@ -140,7 +140,10 @@ static void configure(Request& r) {
     const Rec& fields = r.p.records[0];
     if (fields.count("enabled")) it.enabled = r.flag("enabled");
     if (fields.count("values")) it.values = mapOf(r.text("values"));
-    if (r.flag("resume")) it.paused.clear(), it.sent = 0;
+    if (r.flag("resume")) {
+        it.paused.clear();
+        it.sent = 0;
+    }
     pluginsChanged(r.s, it.gid);
     r.say("Saved");
 }

@@ -100,7 +100,8 @@ std::string portrait(int kind) {
     }
     if (animal) ears(p, f, f.head != 6);
     p.colour(f.skin);
-    animal ? p.oval(128, 128, 148, 126) : p.circle(128, 116, 62);
+    if (animal) p.oval(128, 128, 148, 126);
+    else p.circle(128, 116, 62);
     if (animal) {
         p.colour(f.head == 6 ? 0xE9C9B1 : f.hair);
         p.oval(128, 158, 78, 56);

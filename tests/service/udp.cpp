@@ -106,7 +106,10 @@ void Udp::take(const std::string& datagram, const sockaddr_in& from) {
     if (lossPercent == 100 || found == peers.end() || datagram.size() <= HEAD + TAG) return;
     Peer& peer = found->second;
     if (!cipher(opened, peer.key, TO_SERVICE)) return;
-    if (!peer.counters.insert(unpacked(datagram, TOKEN, 8)).second) return void(repeats++);
+    if (!peer.counters.insert(unpacked(datagram, TOKEN, 8)).second) {
+        repeats++;
+        return;
+    }
     if (peer.counters.size() > 10000) peer.counters.erase(peer.counters.begin());
     peer.address = from;
     peer.heardAt = nowMs();

@@ -14,7 +14,8 @@ struct Pacing : testing::Test {
     double kbps = 0;
 
     void run(int seconds, const ShareLine& line) {
-        frames = 0, kbps = 0;
+        frames = 0;
+        kbps = 0;
         for (int turn = 0; turn < seconds * 30; turn++, now += turn % 3 ? 33 : 34) {
             if (!pacer.maySendFrame(line, now)) continue;
             size_t bytes = size_t(pacer.quality()) * 1000;

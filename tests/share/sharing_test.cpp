@@ -211,7 +211,8 @@ TEST(SharingWithoutUdp, FramesShrinkWhileVoiceUsesTheSameConnection) {
 
     live->hand.press("ctrl+alt+m");
     line.kbps = 1000000;
-    pair.service.waitFor("voice_state"), pair.service.waitFor("voice_state");
+    pair.service.waitFor("voice_state");
+    pair.service.waitFor("voice_state");
     pair.service.forget();
     EXPECT_TRUE(eventually([&] { return frameOfAMovingPage().g("d").size() > LARGE; })) << "the connection is fast now";
 }

@@ -143,8 +143,14 @@ struct Devices : MainWindow {
                                     "--device=" +
                                     sink + ".monitor >" + file;
         std::atomic<bool> done = false;
-        std::jthread recorder([&] { (void)!system(command.c_str()), done = true; });
-        while (!done) live(20), Sleep(1);
+        std::jthread recorder([&] {
+            (void)!system(command.c_str());
+            done = true;
+        });
+        while (!done) {
+            live(20);
+            Sleep(1);
+        }
         return noteIn(lastPlayed(file, 1000, 1), VOICES) >
                LOUD / 8; // with the gaps of a busy machine; on other devices it is 0
     }
@@ -211,7 +217,10 @@ struct Devices : MainWindow {
     void standStill() {
         if (halt.joinable()) halt.join();
         server.standsStill(true);
-        halt = std::jthread([this, ms = DWORD(roll(1500))] { Sleep(ms), server.standsStill(false); });
+        halt = std::jthread([this, ms = DWORD(roll(1500))] {
+            Sleep(ms);
+            server.standsStill(false);
+        });
     }
 
     void play(unsigned start) {
@@ -227,24 +236,39 @@ struct Devices : MainWindow {
             const int what = roll(10), which = roll(3);
             const auto step = [&](const std::string& name) { story += name + "\n"; };
             if (what >= 2 && halt.joinable()) halt.join(); // pactl would wait for it
-            if (what == 0) step("the server stands still"), standStill();
-            else if (what == 1) step(g_myVoice ? "hang up" : "join"), g_myVoice ? hangUp() : join();
-            else if (what < 5)
+            if (what == 0) {
+                step("the server stands still");
+                standStill();
+            } else if (what == 1) {
+                step(g_myVoice ? "hang up" : "join");
+                if (g_myVoice) hangUp();
+                else join();
+            } else if (what < 5) {
                 step((microphones[which].plugged.empty() ? "plug in the microphone " : "unplug the microphone ") +
-                     std::string(microphones[which].label)),
-                    plug(microphones[which]);
-            else if (what < 7)
+                     std::string(microphones[which].label));
+                plug(microphones[which]);
+            } else if (what < 7) {
                 step((speakers[which].plugged.empty() ? "plug in the speakers " : "unplug the speakers ") +
-                     std::string(speakers[which].label)),
-                    plug(speakers[which]);
-            else if (what == 7) choose(true), step("choose the microphone " + g_prefs.indev);
-            else if (what == 8) choose(false), step("choose the speakers " + g_prefs.outdev);
-            else if (roll(2)) step("the default source is the film"), server.tell("set-default-source desk.monitor");
-            else if (!microphones[which].plugged.empty())
-                step("another default source"),
-                    server.tell(std::string("set-default-source ") + microphones[which].name);
+                     std::string(speakers[which].label));
+                plug(speakers[which]);
+            } else if (what == 7) {
+                choose(true);
+                step("choose the microphone " + g_prefs.indev);
+            } else if (what == 8) {
+                choose(false);
+                step("choose the speakers " + g_prefs.outdev);
+            } else if (roll(2)) {
+                step("the default source is the film");
+                server.tell("set-default-source desk.monitor");
+            } else if (!microphones[which].plugged.empty()) {
+                step("another default source");
+                server.tell(std::string("set-default-source ") + microphones[which].name);
+            }
             live(roll(4) ? roll(100) : roll(1000));
-            if (i % 7 == 6) step("rest"), check();
+            if (i % 7 == 6) {
+                step("rest");
+                check();
+            }
         }
         join();
         check();

@@ -85,10 +85,16 @@ private:
         const char* const NAMES[] = {"stalls", "is forgotten", "is cut", "loses datagrams", "loses its address"};
         story += std::string(NAMES[what]) + " for " + std::to_string(ms) + " ms\n";
         if (what == 1) relay.forget();
-        if (what == 2) relay.refuse(true), relay.cut();
+        if (what == 2) {
+            relay.refuse(true);
+            relay.cut();
+        }
         if (what == 0) relay.stall(true);
         if (what == 3) relay.deafen(true);
-        if (what == 4) relay.stall(true), cable.has(false);
+        if (what == 4) {
+            relay.stall(true);
+            cable.has(false);
+        }
         if (what != 3) deadSince = preciseMs();
         unheardSince = 0;
         if (what != 1) live(ms);
@@ -162,7 +168,8 @@ private:
         person->hand.type(text);
         if (!eventually([&] { return composer().text == text; }, 5000)) { // a busy machine repeats keys
             returned.insert(written - 1);
-            return void(takeBack());
+            takeBack();
+            return;
         }
         sentAt[written - 1] = preciseMs();
         person->hand.press("Return");

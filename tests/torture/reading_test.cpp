@@ -150,8 +150,10 @@ struct Reading : MainWindow {
         if (isSlow && any(4) == 0) receive(type, {record});
     }
     void look() {
-        do frame(), reviewMissed();
-        while (serve());
+        do {
+            frame();
+            reviewMissed();
+        } while (serve());
         Room& room = rooms[g_selChan];
         long long newest = 0; // without a connection only received messages can be seen
         for (auto& [mid, m] : room.said)

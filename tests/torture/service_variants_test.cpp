@@ -41,7 +41,10 @@ Words refusing(const char* key, const char* value) {
 // Holds back the packets that fit, until one of that type has been sent.
 Words after(const char* type, std::function<bool(const Pkt&)> fits) {
     return [=, held = std::vector<Pkt>()](const Pkt& p) mutable -> std::vector<Pkt> {
-        if (fits(p)) return held.push_back(p), std::vector<Pkt>{};
+        if (fits(p)) {
+            held.push_back(p);
+            return {};
+        }
         std::vector<Pkt> out{p};
         if (p.type == type)
             for (Pkt& late : std::exchange(held, {})) out.push_back(std::move(late));

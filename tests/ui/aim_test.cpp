@@ -183,11 +183,18 @@ struct Aim : testing::Test {
         const int what = upTo(5);
         if (what < 3) changeByOthers();
         const size_t i = size_t(upTo(int(rows.size()) - 1));
-        if (what == 0) rows.insert(rows.begin() + int(i), ++next), tell("new row");
-        else if (what == 1 && rows.size() > 8) rows.erase(rows.begin() + int(i)), tell("row gone");
-        else if (what == 2) std::swap(rows[i], rows[size_t(upTo(int(rows.size()) - 1))]), tell("rows swapped");
-        else if (what == 3 && popups.size() < 3) openPopup(false, {100 + upTo(200), upTo(560)});
-        else if (what > 3)
+        if (what == 0) {
+            rows.insert(rows.begin() + int(i), ++next);
+            tell("new row");
+        } else if (what == 1 && rows.size() > 8) {
+            rows.erase(rows.begin() + int(i));
+            tell("row gone");
+        } else if (what == 2) {
+            std::swap(rows[i], rows[size_t(upTo(int(rows.size()) - 1))]);
+            tell("rows swapped");
+        } else if (what == 3 && popups.size() < 3) {
+            openPopup(false, {100 + upTo(200), upTo(560)});
+        } else if (what > 3) {
             for (size_t k = 0; k < popups.size(); k++)
                 if (!popups[k].menu) {
                     if (what == 4) {
@@ -199,6 +206,7 @@ struct Aim : testing::Test {
                     }
                     break;
                 }
+        }
         frame();
     }
 
@@ -210,7 +218,10 @@ struct Aim : testing::Test {
         for (const Popup& popup : popups) {
             const auto& o = popup.o;
             const RECT r{o->x - origin.x, o->y - origin.y, o->x - origin.x + o->w, o->y - origin.y + o->h};
-            if (PtInRect(&r, p)) ctx = &popup.o->ctx, in = {p.x - r.left, p.y - r.top};
+            if (PtInRect(&r, p)) {
+                ctx = &popup.o->ctx;
+                in = {p.x - r.left, p.y - r.top};
+            }
         }
         const bool counts = beginPress(*ctx, nullptr, in);
         if (counts) {
@@ -225,8 +236,13 @@ struct Aim : testing::Test {
         if (acted == "stepper") value++;
         if (acted.starts_with("row") && rows.size() > 8 && upTo(1)) {
             const int row = std::stoi(acted.substr(4));
-            if (upTo(1)) asked = row, tell("asked for it");
-            else std::erase(rows, row), tell("done with it");
+            if (upTo(1)) {
+                asked = row;
+                tell("asked for it");
+            } else {
+                std::erase(rows, row);
+                tell("done with it");
+            }
         }
         for (size_t i = popups.size(); i-- > 0;)
             if (acted.find(" " + std::to_string(popups[i].id)) != std::string::npos && !acted.starts_with("row"))

@@ -38,7 +38,10 @@ TEST(Format, DurationsAndSizesHaveTheirUnits) {
 TEST(Format, DaysFollowTheCalendarNotTheClock) {
     time_t now = time(nullptr);
     tm t = *localtime(&now);
-    t.tm_hour = 9, t.tm_min = 5, t.tm_sec = 0, t.tm_isdst = -1;
+    t.tm_hour = 9;
+    t.tm_min = 5;
+    t.tm_sec = 0;
+    t.tm_isdst = -1;
     auto shifted = [&](int years, int days) {
         tm other = t;
         other.tm_year += years;

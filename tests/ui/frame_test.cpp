@@ -75,11 +75,15 @@ TEST_F(Frame, AnimationsRiseFasterThanTheyFallAndStopAtTheirTarget) {
     EXPECT_FALSE(g_animating);
 
     int down = 0, up = 0;
-    do step(0), down++;
-    while (g_animating);
+    do {
+        step(0);
+        down++;
+    } while (g_animating);
     EXPECT_EQ(v, 0);
-    do step(1), up++;
-    while (g_animating);
+    do {
+        step(1);
+        up++;
+    } while (g_animating);
     EXPECT_EQ(v, 1);
     EXPECT_EQ(down, 9);
     EXPECT_EQ(up, 6);

@@ -91,7 +91,10 @@ struct Press : testing::Test {
     }
     void up(POINT at) { runIn(g_mainCtx, clickOf(g_mainCtx, at)); }
     void up() { up(hand); }
-    void click() { down(), up(); }
+    void click() {
+        down();
+        up();
+    }
     std::string heard() { return std::exchange(g_heard, {}); }
 };
 
@@ -249,9 +252,15 @@ TEST_F(Press, AControlThatOthersPutUnderARestingPointerTakesNoPress) {
     for (const Case& c : cases) {
         SetUp();
         old(c.before);
-        if (c.by == OTHERS) changeByOthers();
-        else if (c.by == LINK) windowCame(), GetCursorPos(&hand), ScreenToClient(g_hwnd, &hand);
-        else click();
+        if (c.by == OTHERS) {
+            changeByOthers();
+        } else if (c.by == LINK) {
+            windowCame();
+            GetCursorPos(&hand);
+            ScreenToClient(g_hwnd, &hand);
+        } else {
+            click();
+        }
         heard();
         if (c.by == SLOWLY) passTime(600);
         if (c.by == ANSWER) {
@@ -275,7 +284,8 @@ TEST_F(Press, ARefusedPressNamesItsRule) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"window came",
          [&] {
-             GetCursorPos(&hand), ScreenToClient(g_hwnd, &hand);
+             GetCursorPos(&hand);
+             ScreenToClient(g_hwnd, &hand);
              old([&] { hit({hand.x - 4, hand.y - 4, hand.x + 4, hand.y + 4}, [] {}); });
              windowCame();
          }},
@@ -315,11 +325,13 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
         {"the next request", List{"abc", -40}, {}, List{"bc", -40}, "b", "c"},
         {"another kind of row",
          [] {
-             List{"ab", -40}(), hit({0, 40, 100, 80}, [] { g_heard += "other"; });
+             List{"ab", -40}();
+             hit({0, 40, 100, 80}, [] { g_heard += "other"; });
          },
          {},
          [] {
-             List{"b", -40}(), hit({0, 0, 100, 40}, [] { g_heard += "other"; });
+             List{"b", -40}();
+             hit({0, 0, 100, 40}, [] { g_heard += "other"; });
          },
          "",
          "other"},
@@ -333,8 +345,10 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
             old(c.before);
             changeByUser({300, 300});
             passTime(600);
-            moveTo({HERE.x + 20, HERE.y}), moveTo(HERE);
-            asked ? changeAwaited() : changeByOthers();
+            moveTo({HERE.x + 20, HERE.y});
+            moveTo(HERE);
+            if (asked) changeAwaited();
+            else changeByOthers();
             if (c.between) {
                 frame(c.between);
                 g_mainCtx.mouse = {HERE.x + 40, HERE.y};
@@ -351,7 +365,10 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
 }
 
 TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {
-    auto covered = [] { List{"nab"}(), hit({0, 0, 100, 200}, [] { g_heard += "dialog"; }); };
+    auto covered = [] {
+        List{"nab"}();
+        hit({0, 0, 100, 200}, [] { g_heard += "dialog"; });
+    };
     struct Case {
         const char* what;
         std::vector<std::function<void()>> news; // the user aims at a, the first row of "ab"

@@ -108,7 +108,10 @@ TEST_F(Toasts, HideWithTheWindowAndExpire) {
 }
 
 TEST_F(Toasts, WaitWhileAnotherProgramIsInFront) {
-    const auto left = [] { return layoutToasts(), g_toasts[0].birth + g_toasts[0].life - ptick(); };
+    const auto left = [] {
+        layoutToasts();
+        return g_toasts[0].birth + g_toasts[0].life - ptick();
+    };
     note(L"a", L"", 60000);
     HWND popup = g_toasts[0].hwnd;
     lookElsewhere(); // where some desktops would show the notice above the other program

@@ -207,7 +207,10 @@ TEST_F(Widgets, AListKeepsItsScrollPositionWhenRowsChange) {
     };
     const auto grown = [&](long long id) {
         std::vector<ListRow> rows = evenRows(ids, 0, 40);
-        for (ListRow& row : rows) row.top += row.id > id ? 25 : 0, row.height += row.id == id ? 25 : 0;
+        for (ListRow& row : rows) {
+            row.top += row.id > id ? 25 : 0;
+            row.height += row.id == id ? 25 : 0;
+        }
         return rows;
     };
     const struct {

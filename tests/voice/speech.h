@@ -17,7 +17,10 @@ inline sound::Samples spokenText(int seconds) {
     for (int byte; pipe && (byte = fgetc(pipe)) != EOF;) file += char(byte);
     if (pipe) pclose(pipe);
     const sound::Samples once = sound::readWav(file, 60);
-    if (once.empty()) fputs("This needs espeak-ng.\n", stderr), exit(1);
+    if (once.empty()) {
+        fputs("This needs espeak-ng.\n", stderr);
+        exit(1);
+    }
     sound::Samples speech(size_t(seconds) * sound::RATE);
     for (size_t i = 0; i < speech.size(); i++) speech[i] = once[i % once.size()];
     return speech;

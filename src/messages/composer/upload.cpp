@@ -234,7 +234,8 @@ void uploadAck(const std::string& fid, long long got) {
     if ((g_up.askingKept || g_up.resumed) && !fits) return restartFile();
     if (g_up.askingKept) {
         g_up.partialFiles = UploadJob::KEPT;
-        return std::exchange(g_up.keptBytes, got) == got ? continueFrom(got) : askKeptBytes();
+        if (std::exchange(g_up.keptBytes, got) == got) return continueFrom(got);
+        return askKeptBytes();
     }
     if (got == NO_NUMBER && !g_up.unanswered.empty()) got = g_up.unanswered.front().end;
     got = std::clamp(got, g_up.acked, g_up.sent); // don't trust the service's number

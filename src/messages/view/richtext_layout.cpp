@@ -408,8 +408,10 @@ private:
         size_t at = runAt + from;
         for (const RtRun* r = run; r != runs.data() + runs.size(); r++, from = 0) {
             size_t end = from;
-            while (end < r->text.size() && r->text[end] != L'\n' && (!signs[at].breaks || at == runAt + from))
-                end++, at++;
+            while (end < r->text.size() && r->text[end] != L'\n' && (!signs[at].breaks || at == runAt + from)) {
+                end++;
+                at++;
+            }
             size_t solid = end;
             while (solid > from && isSpace(r->text[solid - 1])) solid--;
             if (solid > from) w += std::exchange(blanks, 0);

@@ -415,7 +415,10 @@ TEST_F(MakerInspector, TypingScrollsTheFieldBackIntoViewUntilTheNextClick) {
     resize(940, 640);
     edit("t = replace(\"\", \"\", \"\")");
     key(VK_RETURN);
-    for (int i = 0; i < 3; i++) key(VK_TAB), frame();
+    for (int i = 0; i < 3; i++) {
+        key(VK_TAB);
+        frame();
+    }
     auto scrollAway = [this] {
         HWND box = GetFocus();
         g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;

@@ -87,7 +87,8 @@ TEST_F(MakersAnswers, ALateAnswerDoesNotAffectTheNextPlugin) {
         plSave();
         open(HELLO);
         saveAndClose();
-        refused ? refuse("pl_save") : saved("5");
+        if (refused) refuse("pl_save");
+        else saved("5");
         EXPECT_EQ(g_ped.pid, 0);
         EXPECT_TRUE(g_ped.saving && g_plAfterSave);
         saved("6");
@@ -136,8 +137,10 @@ TEST_F(MakersAnswers, ALateCheckOrTestDoesNotAffectTheNextPlugin) {
             plSendCheck();
             plRunTest();
         }
-        refused ? refuse("pl_check") : receive("pl_checked", {{{"err", "Wrong"}}});
-        refused ? refuse("pl_test") : receive("pl_tested", {{{"data", R"({"old":1})"}}});
+        if (refused) refuse("pl_check");
+        else receive("pl_checked", {{{"err", "Wrong"}}});
+        if (refused) refuse("pl_test");
+        else receive("pl_tested", {{{"data", R"({"old":1})"}}});
         EXPECT_FALSE(g_ped.checked);
         EXPECT_TRUE(g_ped.testing);
         EXPECT_EQ(g_ped.testData, "{}");
@@ -174,7 +177,8 @@ TEST_F(MakersAnswers, NothingWaitsAfterARefusalOrALostConnection) {
         } else {
             const bool lost = end.starts_with("lost");
             g_net.state = lost ? NET_DOWN : NET_UP;
-            lost ? onConnection() : refuse("maint");
+            if (lost) onConnection();
+            else refuse("maint");
             g_net.state = NET_UP;
             plSave();
             EXPECT_FALSE(g_ped.saving) << "the first save may have arrived";

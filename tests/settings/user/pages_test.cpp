@@ -168,7 +168,8 @@ TEST_F(UserPages, DialogsReturnToThePageThatRequestedThem) {
         noteRequest(Pkt("ad_start"));
         receive(answer, {{{"code", "1234"}}});
         ASSERT_NE(g_mo.kind, Mo::Settings);
-        button ? click(button) : key(VK_ESCAPE);
+        if (button) click(button);
+        else key(VK_ESCAPE);
         EXPECT_EQ(g_mo.kind, Mo::Settings) << answer;
         EXPECT_EQ(g_settingsTab, page);
     }

@@ -88,8 +88,16 @@ TEST_F(UserSettings, PreferencesSurviveARestart) {
     Prefs p;
     p.anim = p.sounds = p.flash = p.idle = false;
     p.ptt = p.dev = true;
-    p.theme = 2, p.accent = 3, p.pttkey = VK_F1 + 7, p.res = 1080, p.dmmode = NOTIFY_LISTED, p.dmpeople = {tovi};
-    p.bindVk[3] = 'G', p.bindMods[3] = MOD_CONTROL | MOD_SHIFT, p.gmstatus = 3, p.gmmask &= ~GAME_SERVERS;
+    p.theme = 2;
+    p.accent = 3;
+    p.pttkey = VK_F1 + 7;
+    p.res = 1080;
+    p.dmmode = NOTIFY_LISTED;
+    p.dmpeople = {tovi};
+    p.bindVk[3] = 'G';
+    p.bindMods[3] = MOD_CONTROL | MOD_SHIFT;
+    p.gmstatus = 3;
+    p.gmmask &= ~GAME_SERVERS;
     eventually([&] { return saved().dev; }); // before the client ends
     EXPECT_EQ(prefsText(saved()), prefsText(p));
 

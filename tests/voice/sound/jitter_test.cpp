@@ -33,7 +33,10 @@ struct Talk {
         }
         return *this;
     }
-    Talk& pauses(double ms) { return now += ms, *this; }
+    Talk& pauses(double ms) {
+        now += ms;
+        return *this;
+    }
 
     // Returns for each frame the milliseconds from mouth to ear, or -1 if it was not heard.
     std::vector<double> delays() {
@@ -42,9 +45,14 @@ struct Talk {
         int last = 0;
         for (size_t i = 0; i < heard.size(); i++) {
             const int n = heard[i] - FIRST_MARK;
-            if (n >= 0 && n < last) ADD_FAILURE() << "frame " << n << " after " << last, i = heard.size();
-            else if (n >= 0 && all[size_t(last = n)] < 0) all[size_t(n)] = double(i) / MS - spokenAt[size_t(n)];
-            else if (n < 0 && last + 1 < int(all.size()) && all[0] >= 0) silentMs += 1.0 / MS;
+            if (n >= 0 && n < last) {
+                ADD_FAILURE() << "frame " << n << " after " << last;
+                i = heard.size();
+            } else if (n >= 0 && all[size_t(last = n)] < 0) {
+                all[size_t(n)] = double(i) / MS - spokenAt[size_t(n)];
+            } else if (n < 0 && last + 1 < int(all.size()) && all[0] >= 0) {
+                silentMs += 1.0 / MS;
+            }
         }
         return all;
     }
@@ -198,7 +206,8 @@ TEST(Mixer, AddsEachVoiceAtItsVolumeAndKnowsWhoSpeaks) {
     EXPECT_TRUE(mixer.silent());
     EXPECT_TRUE(mixer.speaking(1) && mixer.speaking(3));
     EXPECT_FALSE(mixer.speaking(4));
-    next(), next();
+    next();
+    next();
     EXPECT_FALSE(mixer.speaking(1));
 }
 

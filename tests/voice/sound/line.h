@@ -75,7 +75,13 @@ inline std::vector<double> loudness(const sound::Samples& samples) {
 
 inline double correlation(const double* a, const double* b, int count) {
     double sumA = 0, sumB = 0, aa = 0, bb = 0, ab = 0;
-    for (int i = 0; i < count; i++) sumA += a[i], sumB += b[i], aa += a[i] * a[i], bb += b[i] * b[i], ab += a[i] * b[i];
+    for (int i = 0; i < count; i++) {
+        sumA += a[i];
+        sumB += b[i];
+        aa += a[i] * a[i];
+        bb += b[i] * b[i];
+        ab += a[i] * b[i];
+    }
     return (ab - sumA * sumB / count) / std::sqrt((aa - sumA * sumA / count + 1) * (bb - sumB * sumB / count + 1));
 }
 
