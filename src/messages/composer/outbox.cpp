@@ -88,9 +88,9 @@ static void askForPage(long long cid) {
     if (!askedAt || GetTickCount() - askedAt >= PAUSE_MS) requestHistory(cid, 0);
 }
 
-// ---- what is due: these send or return a text, and give the place of the next one ----
-
 static bool hasWaited(const Text& t, int ms) { return int(g_net.answeredUpTo() - t.since) >= ms; }
+
+// ---- what is due: each of these may send, return or forget a text, and returns the place of the next one ----
 
 static Place sendQueued(Place t) {
     constexpr int OLD_MS = 120'000;
@@ -113,7 +113,7 @@ static Place awaitAnswer(Place t) {
     return wasPosted(t, t->maybePostedAs);
 }
 
-// `held`: channels with an earlier text in doubt. What was written there later waits for that.
+// `held`: channels with an earlier text in doubt. Later texts there wait until that is settled.
 static Place advance(Place t, std::set<long long>& held) {
     if (!g_channels.count(t->cid)) return isDone(*t) ? g_outbox.erase(t) : giveBack(t, Returned::Silently);
     if (t->inDoubt) {
