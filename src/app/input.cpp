@@ -90,9 +90,7 @@ static void release(POINT p) {
 }
 
 static void wheel(POINT p, int delta) {
-    const bool hadText = cardHasText();
     delta = wheelBesidePopup(delta);
-    if (hadText && !cardHasText()) keyTargetChanged(false);
     if (!delta) return;
     g_lastInputAt = preciseMs();
     if (g_crop.open) {
