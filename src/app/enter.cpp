@@ -127,7 +127,7 @@ void reviewKeyTarget(const MSG& m) {
     switch (m.message) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-        if (!g_pressRefused) g_noticesAt = g_pausesAt = 0;
+        if (g_mousePress == MousePress::COUNTS) g_noticesAt = g_pausesAt = 0;
         [[fallthrough]];
     case WM_LBUTTONUP:
         if (std::exchange(g_clickMissed, false) && mayOpen(m)) keyTargetChanged(false);

@@ -54,7 +54,7 @@ static void mouseLeave() {
 static void press(HWND wnd, POINT p) {
     UiCtx& ctx = g_mainCtx;
     if (!beginPress(ctx, wnd, p)) {
-        if (g_pressRefused) closeOverlays(OV_MENU | OV_PICKER); // whatever has moved beside them
+        if (g_mousePress == MousePress::REFUSED) closeOverlays(OV_MENU | OV_PICKER); // whatever has moved beside them
         return;
     }
     closeOverlays(OV_ANCHORED);

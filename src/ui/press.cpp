@@ -10,7 +10,8 @@
 #include "ui/witness.h"
 
 unsigned g_pressedAt = 0;
-bool g_pressRefused = false, g_clickMissed = false;
+MousePress g_mousePress = MousePress::COUNTS;
+bool g_clickMissed = false;
 
 constexpr int FASTEST_MS = 250;  // nobody notices a change and reacts in less time
 constexpr int REACTION_MS = 400; // users need this long to notice a change and stop the finger
@@ -145,10 +146,12 @@ void changeAwaited() {
 void noteInput(const MSG& m) {
     constexpr UINT KEYS_AND_WHEEL[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_CHAR, WM_HOTKEY, WM_MOUSEWHEEL, WM_MOUSEHWHEEL};
     constexpr UINT MARKING[] = {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP};
-    if (std::ranges::count(MARKING, m.message)) g_pressRefused = g_clickMissed = false;
     if (std::ranges::count(KEYS_AND_WHEEL, m.message)) changeByUser();
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
-    if (inTextField && std::ranges::count(MARKING, m.message)) changeByUser(cursor());
+    if (inTextField && std::ranges::count(MARKING, m.message)) {
+        changeByUser(cursor());
+        g_mousePress = MousePress::COUNTS;
+    }
 }
 
 // ---- what was on the screen before, and who has changed it ----
@@ -414,16 +417,16 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
     if (!pressed) {
-        // The first half of a double click tells whether it has counted.
         if (!isDouble(at, when)) g_lastPress = {at, when, false, true};
-        g_pressRefused = g_lastPress.refused;
-        g_clickMissed = g_pressRefused && mayMeanControl(at, when);
+        g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
+        g_clickMissed = g_lastPress.refused && mayMeanControl(at, when);
         return false;
     }
     ctx.pressed = std::move(*pressed);
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
+    g_mousePress = MousePress::COUNTS;
     g_lastPress = {at, when};
     changeByUser(at);
     SetCapture(wnd);
@@ -459,7 +462,10 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     auto click = release(ctx, pressed, pressed.click, p);
     // Nobody reconsiders a press in less time: the pointer has slipped off the control.
     const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < FASTEST_MS;
-    if (!click && pressed.click && !pressed.drag && quick) g_clickMissed = true;
+    if (!click && pressed.click && !pressed.drag && quick) {
+        g_clickMissed = true;
+        g_lastPress = {}; // the next press is no second half
+    }
     return click;
 }
 

@@ -32,8 +32,12 @@
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
-extern bool g_pressRefused;  // the last press was refused, and is not the second half of a double click that counted
-extern bool g_clickMissed;   // the last click did nothing, but may have been meant for a control
+extern enum class MousePress {
+    COUNTS,
+    REFUSED,
+    REPEATS,               // the second half of a double click, refused although the first half has counted
+} g_mousePress;            // the last one, in any window
+extern bool g_clickMissed; // the last click did nothing, but may have been meant for a control
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // returns true if a repaint is needed
 // Returns false if the press is refused. Otherwise ctx.pressed is the control for which it counts, until the release.

@@ -213,7 +213,7 @@ TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
         frame();
         pass(300); // too long for the press to follow the control
         mouse(WM_LBUTTONDOWN, middle(*place));
-        EXPECT_TRUE(g_pressRefused);
+        EXPECT_EQ(g_mousePress, MousePress::REFUSED);
         mouse(WM_LBUTTONUP, middle(*place));
         strokes("HI\r");
         EXPECT_EQ(count("msg_send"), c.posted);
@@ -245,6 +245,7 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
             EXPECT_EQ(g_cardTexts[2], std::wstring(begun, begun + strlen(begun)));
             close();
             EXPECT_TRUE(g_overlays.empty());
+            EXPECT_EQ(GetFocus(), g_f[FIELD_COMPOSER].hwnd);
             strokes("HO\r");
             EXPECT_EQ(count("msg_send"), *begun ? 0 : 1) << "a user who has written nothing there is free";
             g_cardTexts.clear();

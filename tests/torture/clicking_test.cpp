@@ -98,6 +98,7 @@ struct Clicking : Typist {
         const bool slips = roll(8) == 0; // the hand is already on its way to the keyboard
         if (slips) mouse(WM_MOUSEMOVE, p = {p.x, p.y + 60});
         mouse(WM_LBUTTONUP, p);
+        if (slips) story += "    and slips\n";
         slipped |= slips;
     }
     bool slipped = false;
