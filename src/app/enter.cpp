@@ -137,7 +137,7 @@ void reviewKeyTarget(const MSG& m) {
         if (LOWORD(m.wParam) == WA_INACTIVE) {
             g_leftAt = tick64();
         } else {
-            if (g_noticesAt > g_leftAt) keyTargetChanged(false);
+            if (std::max(g_noticesAt, g_pausesAt) > g_leftAt) keyTargetChanged(false);
             g_leftAt = LLONG_MAX;
         }
         return;

@@ -111,8 +111,8 @@ static struct {
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
-    bool once = false; // clickOnce() was called
-    bool refused = false;
+    bool once = false;    // clickOnce() was called
+    bool refused = false; // or without a click, because the pointer has slipped off the control
 } g_lastPress;
 void clickOnce() { g_lastPress.once = true; }
 
@@ -462,10 +462,7 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     auto click = release(ctx, pressed, pressed.click, p);
     // Nobody reconsiders a press in less time: the pointer has slipped off the control.
     const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < FASTEST_MS;
-    if (!click && pressed.click && !pressed.drag && quick) {
-        g_clickMissed = true;
-        g_lastPress = {}; // the next press is no second half
-    }
+    if (!click && pressed.click && !pressed.drag && quick) g_clickMissed = g_lastPress.refused = true;
     return click;
 }
 

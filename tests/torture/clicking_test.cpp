@@ -141,10 +141,11 @@ struct Clicking : Typist {
         bool disturbed = false;
         if (!aim(f, parts[where], middle(*place), disturbed)) return;
         slipped = false;
+        const double clickedAt = now;
         click(middle(*place));
         if (roll(5) == 0) {
             pass(40 + roll(200));
-            click(middle(*place));
+            if (now - clickedAt < 400) click(middle(*place)); // else the machine is too slow for a double click
         }
         const wchar_t c = begin({"msg_send"});
         writings[c].channel = lastingId(f.cid);

@@ -24,8 +24,9 @@ struct Typist : Torture {
     };
     std::map<wchar_t, Meant> writings;
 
-    // The test never waits for real time: the times that the client remembers are moved back instead.
-    double now = 0;
+    // The test never waits for real time: the times that the client remembers are moved back instead. What really
+    // passes, as on a busy machine, is added.
+    double now = 0, clock = preciseMs();
     std::deque<std::pair<double, Pkt>> pending;
     int lateness = 0;
 
@@ -74,7 +75,8 @@ struct Typist : Torture {
     // ---- time passes ----
 
     void pass(int ms) {
-        now += ms;
+        const double before = std::exchange(clock, preciseMs());
+        now += ms + clock - before;
         passTime(ms);
         passKeyTime(ms);
         for (unsigned* at : {&g_wroteAt, &g_closedAt}) *at -= unsigned(ms);
