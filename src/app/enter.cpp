@@ -7,6 +7,7 @@
 // it, the user notices that only some words later.
 #include "app/shell.h"
 
+#include <climits>
 #include <ranges>
 
 #include "messages/composer/drafts.h"
@@ -38,11 +39,6 @@ KeyTarget keyTarget() {
     return {.field = field, .channel = lastingId(g_selChan), .thing = g_editing};
 }
 
-bool cardHasText() {
-    return std::ranges::any_of(
-        g_overlays, [](const Overlay* o) { return o->takesText && !lookUp(g_cardTexts, o->ownerId).empty(); });
-}
-
 // ---- Enter and Esc ----
 
 // The last press of Enter or Esc that was not ignored.
@@ -69,7 +65,7 @@ static bool breaksLines() {
     return now != g_press.text && now.find(L'\r') != std::wstring::npos && size_t(head + tail) >= rest.size();
 }
 
-unsigned g_keyTargetChangedAt = 0;
+static unsigned g_keyTargetChangedAt = 0;              // tick of the last keyTargetChanged()
 static unsigned g_keysPressed = 0, g_keysAtChange = 0; // without Enter and Esc; so far, and at the last change
 
 constexpr int BOUNCE_MS = 450; // in this time a finger may bounce, and nobody has noticed a change
@@ -87,49 +83,77 @@ static bool isAccidental(int vk, bool held, unsigned at) {
     return false;
 }
 
-// ---- the user is still typing after the target has changed ----
+// ---- text for what had the keyboard before ----
 
-static bool g_knowsTarget = true;    // since its last change the user has waited for it, clicked or paused
-static bool g_ignoresTyping = false; // keys do nothing until the user pauses or clicks
+// Keys that were pressed before these times are ignored. These ticks have 64 bits, so they never start again from 0.
+static long long g_noticesAt = 0; // by then the user has noticed the last change of the target
+static long long g_pausesAt = 0;  // the user has paused, if nothing more was typed by then
+static long long g_leftAt = 0;    // the user went to another program; LLONG_MAX while the client is in front
 
-static bool keepsTyping(unsigned at) {
-    constexpr int PAUSE_MS = 1000;
-    return g_ignoresTyping && int(at - g_wroteAt) < PAUSE_MS;
+static long long tick64() { return (long long)GetTickCount64(); }
+
+bool isForOldTarget(DWORD pressedAt) {
+    const int age = int(GetTickCount() - pressedAt);
+    return tick64() - age < std::max(g_noticesAt, g_pausesAt);
 }
 
 void keyTargetChanged(bool expected) {
+    constexpr int UNSEEN_MS = 1500;
     g_keyTargetChangedAt = GetTickCount();
     g_keysAtChange = g_keysPressed;
-    // While typing is being ignored, the user has not noticed the change before this one.
-    g_knowsTarget = expected && !keepsTyping(g_keyTargetChangedAt);
+    g_noticesAt = expected ? 0 : tick64() + UNSEEN_MS;
 }
 
-// True if the key is meant for what had the keyboard before.
-static bool isForOldTarget(unsigned at) {
-    constexpr int UNSEEN_MS = 1500;
-    g_ignoresTyping = !g_knowsTarget && (int(at - g_keyTargetChangedAt) < UNSEEN_MS || keepsTyping(at));
-    g_knowsTarget = !g_ignoresTyping;
-    return g_ignoresTyping;
+// True if a click on this window may open something that gets the keyboard.
+static bool mayOpen(const MSG& click) {
+    if (click.hwnd == g_hwnd) return g_mo.kind == Mo::None;
+    const POINT p{GET_X_LPARAM(click.lParam), GET_Y_LPARAM(click.lParam)};
+    return std::ranges::any_of(g_overlays, [&](const Overlay* o) { // a notice: its first region leads to the message
+        const bool ofDesktop = GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) & WS_EX_TOPMOST;
+        return o->hwnd == click.hwnd && o->kind & OV_NOTICE && ofDesktop && !hitIndexAt(o->ctx, p);
+    });
 }
 
-void notePress(const MSG& m) {
-    if (m.message != WM_LBUTTONDOWN && m.message != WM_LBUTTONDBLCLK) return;
-    if (!std::exchange(g_pressRefused, false)) {
-        g_knowsTarget = true;
+// Returns the card in whose box half a text stands, or null.
+static const Overlay* cardWithText() {
+    const auto card = std::ranges::find_if(
+        g_overlays, [](const Overlay* o) { return o->takesText && !lookUp(g_cardTexts, o->ownerId).empty(); });
+    return card == g_overlays.end() ? nullptr : *card;
+}
+
+void reviewKeyTarget(const MSG& m) {
+    static const Overlay* begun = nullptr; // cardWithText() after the last message
+    const Overlay* const before = std::exchange(begun, cardWithText());
+    switch (m.message) {
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+        if (g_mousePress == MousePress::COUNTS) g_noticesAt = g_pausesAt = 0;
+        [[fallthrough]];
+    case WM_LBUTTONUP:
+        if (std::exchange(g_clickMissed, false) && mayOpen(m)) keyTargetChanged(false);
+        return;
+    case WM_ACTIVATE:
+        // What has changed while another program was in front, or just before, is news when the user comes back.
+        if (LOWORD(m.wParam) == WA_INACTIVE) {
+            g_leftAt = tick64();
+        } else {
+            if (std::max(g_noticesAt, g_pausesAt) > g_leftAt) keyTargetChanged(false);
+            g_leftAt = LLONG_MAX;
+        }
         return;
     }
-    const POINT p{GET_X_LPARAM(m.lParam), GET_Y_LPARAM(m.lParam)};
-    auto isList = [p](const ScrollArea& a) { // of conversations, or of people, whose cards take text
-        return (a.id <= SCROLL_SIDEBAR || a.id == SCROLL_MEMBERS) && PtInRect(&a.rect, p);
-    };
-    // The cross of a notice opens nothing, nor do the notices inside the window.
-    auto isNotice = [&m, p](const Overlay* o) {
-        const bool ofDesktop = GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) & WS_EX_TOPMOST;
-        return o->hwnd == m.hwnd && o->kind & OV_NOTICE && ofDesktop && !hitIndexAt(o->ctx, p); // 0: its ground
-    };
-    const bool opens = m.hwnd == g_hwnd ? g_mo.kind == Mo::None && std::ranges::any_of(g_scrollAreas, isList)
-                                        : std::ranges::any_of(g_overlays, isNotice);
-    if (opens) keyTargetChanged(false);
+    // A card closes by the wheel, by moving the window, or because the user looks at another program. Then the rest of
+    // its text is not for the channel.
+    const bool byHand = (m.message >= WM_KEYDOWN && m.message <= WM_SYSKEYUP) ||
+                        (m.message >= WM_LBUTTONDOWN && m.message < WM_MOUSEWHEEL);
+    if (before && !byHand && !std::ranges::count(g_overlays, before)) keyTargetChanged(false);
+}
+
+void passKeyTime(int ms) {
+    g_keyTargetChangedAt -= unsigned(ms);
+    g_noticesAt -= ms;
+    g_pausesAt -= ms;
+    if (g_leftAt < LLONG_MAX) g_leftAt -= ms;
 }
 
 static unsigned g_linkOpenedAt = 0;
@@ -141,10 +165,7 @@ void openedByLink() {
 
 void broughtToFront() {
     constexpr int RAISE_MS = 5000; // desktops bring the window to the front within this time
-    if (g_linkOpenedAt && int(GetTickCount() - g_linkOpenedAt) < RAISE_MS) {
-        keyTargetChanged(false);
-        windowCame();
-    }
+    if (g_linkOpenedAt && int(GetTickCount() - g_linkOpenedAt) < RAISE_MS) windowCame();
     g_linkOpenedAt = 0;
 }
 
@@ -169,10 +190,7 @@ bool isUnmeantKey(const MSG& m) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-        if (isField(m.hwnd)) { // ui/press decides about the other presses
-            g_pressedAt = m.time;
-            g_knowsTarget = true;
-        }
+        if (isField(m.hwnd)) g_pressedAt = m.time; // the other presses are noted by ui/press
         g_press.vk = 0;
         break;
     case WM_CHAR:
@@ -180,7 +198,9 @@ bool isUnmeantKey(const MSG& m) {
         // Also ignores the Enter or Esc of an ignored WM_KEYDOWN. Other characters may have come without one.
         if (!isForOldTarget(m.time)) return unmeant && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
         // Esc, Enter and Tab don't count as typing: the user presses them for what is visible.
-        if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time;
+        if (m.wParam < L' ' && m.wParam != VK_BACK) return true;
+        g_wroteAt = m.time;
+        g_pausesAt = tick64() + SENTENCE_MS;
         return true;
     }
     return false;

@@ -54,7 +54,7 @@ static void mouseLeave() {
 static void press(HWND wnd, POINT p) {
     UiCtx& ctx = g_mainCtx;
     if (!beginPress(ctx, wnd, p)) {
-        if (g_pressRefused) closeOverlays(OV_MENU | OV_PICKER); // whatever has moved beside them
+        if (g_mousePress == MousePress::REFUSED) closeOverlays(OV_MENU | OV_PICKER); // whatever has moved beside them
         return;
     }
     closeOverlays(OV_ANCHORED);
@@ -90,9 +90,7 @@ static void release(POINT p) {
 }
 
 static void wheel(POINT p, int delta) {
-    const bool hadText = cardHasText();
     delta = wheelBesidePopup(delta);
-    if (hadText && !cardHasText()) keyTargetChanged(false);
     if (!delta) return;
     g_lastInputAt = preciseMs();
     if (g_crop.open) {

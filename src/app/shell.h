@@ -23,9 +23,6 @@ UINT dpiOf(HWND wnd);
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty if not handled
 bool isUnmeantKey(const MSG& m); // called for each message before it is dispatched; true: ignore it, see enter.cpp
-// Called after each message. After a press the user knows what gets the keys. But if the press was refused and should
-// have opened a conversation, the user may be typing for that: until a pause or the next click, keys do nothing.
-void notePress(const MSG& m);
 
 // What receives the next key.
 struct KeyTarget {
@@ -37,13 +34,16 @@ struct KeyTarget {
     bool operator==(const KeyTarget&) const = default;
 };
 KeyTarget keyTarget();
-bool cardHasText(); // half a text is in the box of an open card; when that closes, the rest is not for the channel
-// What receives the next key has changed without a key or click of the user. Unless the user was waiting for that
-// (`expected`), what is being typed does nothing for a moment.
+// A packet or a link has changed what receives the next key. Unless the user was waiting for that (`expected`), what is
+// being typed does nothing until the user has had time to notice it, pauses or clicks.
 void keyTargetChanged(bool expected);
+// Called after each message. Finds the other cases in which the user types for something that doesn't get the keys: a
+// refused press should have opened it, or it closed while the user did something else.
+void reviewKeyTarget(const MSG& m);
+bool isForOldTarget(DWORD pressedAt); // true while typing is ignored
 void openedByLink();                  // a link has opened the client: the user may be typing into another program
+void passKeyTime(int ms);             // for tests: sets the clock of all this forward
 void broughtToFront();                // called when the window becomes active, perhaps because of that link
-extern unsigned g_keyTargetChangedAt; // tick of the last keyTargetChanged()
 
 bool sharedKey(int vk);                 // keys that mean the same with and without a focused text field; true: handled
 void giveFocus();                       // to the field g_focusField, once it is shown

@@ -117,6 +117,7 @@ static void registerClasses() {
     popup.lpszClassName = L"QuorvelOverlay";
     RegisterClassExW(&popup);
     qv_drawnBox = overlayBox;
+    qv_ignoresKey = isForOldTarget;
 
     WNDCLASSEXW main;
     main.style = CS_DBLCLKS;
@@ -206,7 +207,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
         if (isUnmeantKey(msg)) continue;
         noteInput(msg);
         DispatchMessageW(&msg);
-        notePress(msg);
+        reviewKeyTarget(msg);
     }
     shutDown();
     return 0;

@@ -31,7 +31,6 @@
 #include "store/screen.h"
 #include "ui/browser.h"
 #include "ui/moving.h"
-#include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
@@ -140,12 +139,8 @@ static void onDestroy() {
     PostQuitMessage(0);
 }
 
-// g_pressedAt when the user left a person's card with half a text in its box.
-static std::optional<unsigned> g_leftCard;
-
 // The window was minimised, or another program came to the front: that one gets the mouse and the keys.
 static void onInactive() {
-    if (cardHasText()) g_leftCard = g_pressedAt;
     closeOverlays(OV_ANCHORED | OV_TIP);
     g_mainCtx.mouseInside = false; // a tooltip that still waits must not open over another program
     g_mainCtx.mouse = {-1, -1};    // or the next movement would show nothing new: the control under it is the same
@@ -154,13 +149,7 @@ static void onInactive() {
     endKeyRecording();
 }
 
-// ---- place, size and scale ----
-
-// They would not follow the window.
-static void closePopups() {
-    if (cardHasText()) keyTargetChanged(false);
-    closeOverlays(OV_ANCHORED | OV_TIP);
-}
+// ---- size and scale ----
 
 // Desktops may make the window smaller than it allows. If the dialogs don't fit, everything is painted smaller.
 static void fitScale() {
@@ -191,7 +180,7 @@ static void onSize(bool minimised, LPARAM size) {
 }
 
 static void onScale(HWND wnd, int dpi, const RECT& place) {
-    closePopups(); // they would keep their size, with another row under the pointer
+    closeOverlays(OV_ANCHORED | OV_TIP); // they would keep their size, with another row under the pointer
     g_desktopScale = dpi / 96.0f;
     fitScale();
     backdropChanged();
@@ -296,7 +285,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_DESTROY: onDestroy(); return 0;
 
     case WM_MOVE:
-        closePopups();
+        closeOverlays(OV_ANCHORED | OV_TIP);
         layoutToasts();
         return 0;
     case WM_SIZE: onSize(wp == SIZE_MINIMIZED, lp); return 0;
@@ -313,7 +302,6 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_ACTIVATE:
         if (LOWORD(wp) != WA_INACTIVE) {
             broughtToFront();
-            if (std::exchange(g_leftCard, {}) == g_pressedAt) keyTargetChanged(false); // not after a click
             reviewSight();
         }
         break;

@@ -25,6 +25,7 @@ struct Spot {
     const void* line = nullptr; // these three are copied from its action
     size_t thing = 0;
     unsigned owner = 0;
+    bool clicks = false; // a click does something there
 };
 
 // The immediate-mode state of one window. Each popup has its own.

@@ -124,10 +124,20 @@ void passMouseThrough(Overlay* o) {
     noteWindows();
 }
 
+// Gives the focus back to the text field that lost it by the click on a list's control or on the text box of a card.
+static void backToText() {
+    const int last = g_lastField;
+    // Not to the message search, since the user may answer now, nor in the plugin maker, where keys may be for a block.
+    const bool apart = last == FIELD_MESSAGE_SEARCH || (last >= FIELD_CONDITION && last <= FIELD_VARIABLE_NAME) ||
+                       (last >= FIELD_OPERAND && last <= FIELD_CODE_FIND && last != FIELD_LIBRARY_SEARCH);
+    if (last >= 0 && !apart && g_f[last].shown && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);
+}
+
 void destroyOverlay(Overlay* o) {
     if (!isOpen(o)) return;
     std::erase(g_overlays, o);
     noteWindows();
+    if (o->takesText) backToText();
     if (!IsRectEmpty(&o->anchor)) {
         bool fromWithin = g_runningCallbacks > 0; // by a row or a key: the next click on its control opens it again
         g_closedAnchor = fromWithin ? RECT{} : o->anchor;
@@ -195,15 +205,6 @@ static bool pasteInto(const Overlay* o) {
     const std::wstring text = o && o->onChar ? W(trim(copiedText())) : L"";
     for (wchar_t c : text.substr(0, LONGEST)) overlayChar(std::max(c, L' ')); // line ends become blanks
     return !text.empty(); // without text: the composer may paste a picture
-}
-
-// Gives the focus back to the text field that lost it by the click on a list's control or on the text box of a card.
-static void backToText() {
-    const int last = g_lastField;
-    // Not to the message search, since the user may answer now, nor in the plugin maker, where keys may be for a block.
-    const bool apart = last == FIELD_MESSAGE_SEARCH || (last >= FIELD_CONDITION && last <= FIELD_VARIABLE_NAME) ||
-                       (last >= FIELD_OPERAND && last <= FIELD_CODE_FIND && last != FIELD_LIBRARY_SEARCH);
-    if (last >= 0 && !apart && g_f[last].shown && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);
 }
 
 bool overlayKey(unsigned vk) {

@@ -10,7 +10,8 @@
 #include "ui/witness.h"
 
 unsigned g_pressedAt = 0;
-bool g_pressRefused = false;
+MousePress g_mousePress = MousePress::COUNTS;
+bool g_clickMissed = false;
 
 constexpr int FASTEST_MS = 250;  // nobody notices a change and reacts in less time
 constexpr int REACTION_MS = 400; // users need this long to notice a change and stop the finger
@@ -25,7 +26,7 @@ using Spots = std::vector<Spot>; // in the order of painting: the last one is on
 static Spot spotOf(const Hit& h) {
     const Action& act = h.click ? h.click : h.second;
     const bool slider = h.drag && !h.text; // has no action that identifies it
-    return {h.rect, act.line, act.line ? act.thing : slider, h.click.owner};
+    return {h.rect, act.line, act.line ? act.thing : slider, h.click.owner, bool(h.click)};
 }
 
 static bool farApart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
@@ -106,11 +107,12 @@ static struct {
     bool answered = false; // an answer has arrived since, and `at` is its time
 } g_lastInput;
 
-// The last press that counted.
+// The last press, but not the second half of a double click if the first one counts for both.
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
-    bool once = false; // clickOnce() was called
+    bool once = false;    // clickOnce() was called
+    bool refused = false; // or without a click, because the pointer has slipped off the control
 } g_lastPress;
 void clickOnce() { g_lastPress.once = true; }
 
@@ -146,7 +148,10 @@ void noteInput(const MSG& m) {
     constexpr UINT MARKING[] = {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP};
     if (std::ranges::count(KEYS_AND_WHEEL, m.message)) changeByUser();
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
-    if (inTextField && std::ranges::count(MARKING, m.message)) changeByUser(cursor());
+    if (inTextField && std::ranges::count(MARKING, m.message)) {
+        changeByUser(cursor());
+        g_mousePress = MousePress::COUNTS;
+    }
 }
 
 // ---- what was on the screen before, and who has changed it ----
@@ -272,10 +277,10 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     return false;
 }
 
-// True for the second half of a double click that must not happen twice: it would send a request again.
-static bool isRepeated(POINT at, unsigned when) {
+// True for the second half of a double click.
+static bool isDouble(POINT at, unsigned when) {
     constexpr int DOUBLE_CLICK_MS = 450;
-    return g_lastPress.once && !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < DOUBLE_CLICK_MS;
+    return !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < DOUBLE_CLICK_MS;
 }
 
 constexpr const char *COUNTS = nullptr, *JUST_CAME = "just came", *SLID = "slid";
@@ -285,7 +290,8 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
 
     // Meant for the program that the window has covered.
     if (when - g_windowCameAt < unsigned(RESTING_MS) && !hasMoved(g_windowCameAt, at)) return "window came";
-    if (isRepeated(at, when)) return "twice";
+    // The second half of a double click would send a request again, or hit what the refused first half didn't mean.
+    if (isDouble(at, when) && (g_lastPress.once || g_lastPress.refused)) return "twice";
 
     const Spot now = spotAt(ctx, p);
     const int i = hitIndexAt(ctx, p);
@@ -360,6 +366,13 @@ static std::optional<Hit> pressedAt(const UiCtx& ctx, POINT p, unsigned when, Ac
     return i < 0 ? Hit{} : ctx.hits[i];
 }
 
+// True if a press at `p` may be meant for a control that a click uses: one that is there, or was a moment ago.
+static bool mayMeanControl(POINT p, unsigned when) {
+    return spotIn(g_screen, p).clicks || std::ranges::any_of(g_changes, [&](const Change& change) {
+               return int(when - change.at) < AIMING_MS && spotIn(change.before, p).clicks;
+           });
+}
+
 // Tries 7 x 3 points of the control, because a rule may refuse presses on only a part of it.
 const char* refusalOn(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
@@ -402,14 +415,20 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
-    g_pressRefused = !pressed && !isRepeated(onScreen(ctx, p), when); // the first half of a double click has counted
-    if (!pressed) return false;
+    const POINT at = onScreen(ctx, p);
+    if (!pressed) {
+        if (!isDouble(at, when)) g_lastPress = {at, when, false, true};
+        g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
+        g_clickMissed = g_lastPress.refused && mayMeanControl(at, when);
+        return false;
+    }
     ctx.pressed = std::move(*pressed);
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
-    g_lastPress = {onScreen(ctx, p), when};
-    changeByUser(g_lastPress.pointer);
+    g_mousePress = MousePress::COUNTS;
+    g_lastPress = {at, when};
+    changeByUser(at);
     SetCapture(wnd);
     return true;
 }
@@ -440,7 +459,11 @@ static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const
 std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     const Hit pressed = std::move(ctx.pressed);
     endPress(ctx);
-    return release(ctx, pressed, pressed.click, p);
+    auto click = release(ctx, pressed, pressed.click, p);
+    // Nobody reconsiders a press in less time: the pointer has slipped off the control.
+    const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < FASTEST_MS;
+    if (!click && pressed.click && !pressed.drag && quick) g_clickMissed = g_lastPress.refused = true;
+    return click;
 }
 
 static Hit g_second;

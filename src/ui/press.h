@@ -8,8 +8,8 @@
 //
 //    window came  A link has brought the window in front of another program, for which the press was meant.
 //                 For 1.5 s, or until the pointer moves.
-//    twice        It is the second press of a double click, and the first one did what must not happen twice, such as
-//                 opening a menu or removing a row (clickOnce). For 0.45 s.
+//    twice        It is the second press of a double click, and the first one was refused, or did what must not happen
+//                 twice, such as opening a menu or removing a row (clickOnce). For 0.45 s.
 //    just came    The finger was already moving towards the control that was there before. For 0.4 s.
 //    slid         An answer or other people have moved away the row at which the user was aiming. For 0.4 s.
 //    by others    An answer or other people have replaced the control, or the new one has opened by itself, as a call
@@ -32,7 +32,12 @@
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
-extern bool g_pressRefused;  // until app/enter.cpp has seen it
+extern enum class MousePress {
+    COUNTS,
+    REFUSED,
+    REPEATS,               // the second half of a double click, refused although the first half has counted
+} g_mousePress;            // the last one, in any window
+extern bool g_clickMissed; // the last click did nothing, but may have been meant for a control
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // returns true if a repaint is needed
 // Returns false if the press is refused. Otherwise ctx.pressed is the control for which it counts, until the release.

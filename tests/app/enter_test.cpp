@@ -4,10 +4,12 @@
 #include "app/shell.h"
 #include "messages/call/ring.h"
 #include "messages/composer/bar.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
 #include "modals/actions.h"
 #include "modals/asked.h"
+#include "people/card.h"
 #include "settings/settings.h"
 #include "ui/control.h"
 #include "ui/press.h"
@@ -37,20 +39,24 @@ struct Enter : MainWindow {
         MainWindow::TearDown();
     }
 
-    // Handles a key like the message loop.
     void stroke(int vk, bool repeats = false) {
         g_mo.unasked = false; // the user has read it
         HWND to = GetFocus() ? GetFocus() : g_hwnd;
-        for (UINT message : {WM_KEYDOWN, WM_CHAR}) {
-            const MSG m{to, message, WPARAM(vk), repeats ? 0x40000001 : 1, DWORD(GetTickCount())};
-            if (!isUnmeantKey(m)) SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
-        }
+        for (UINT message : {WM_KEYDOWN, WM_CHAR}) handle(to, message, WPARAM(vk), repeats ? 0x40000001 : 1);
         frame();
     }
     void strokes(const char* keys) {
         for (; *keys; keys++) stroke(*keys);
     }
-    void clickComposer() { isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()}); }
+    void clickComposer() { clickField(g_f[FIELD_COMPOSER].hwnd); }
+    void clickField(HWND field) { // behind its text
+        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) handle(field, message);
+        SendMessageW(field, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
+    }
+    void activate(bool active) {
+        handle(g_hwnd, WM_ACTIVATE, active);
+        handle(g_hwnd, WM_ACTIVATEAPP, active);
+    }
     void twice(int vk) {
         stroke(vk);
         stroke(vk);
@@ -66,7 +72,8 @@ struct Enter : MainWindow {
     }
     void pass(int ms) {
         passTime(ms);
-        for (unsigned* at : {&g_wroteAt, &g_keyTargetChangedAt}) *at -= ms;
+        passKeyTime(ms);
+        g_wroteAt -= unsigned(ms);
     }
     int count(const std::string& type) {
         int n = 0;
@@ -107,7 +114,7 @@ TEST_F(Enter, EveryPressCountsInTheSameField) {
 // The composer contains half a message when the answer closes the dialog above it.
 TEST_F(Enter, TypingAfterADialogClosesDoesNotReachTheComposer) {
     const std::pair<const char*, std::function<void()>> ends[] = {
-        {"a pause", [&] { pass(1500); }},
+        {"a pause", [&] { pass(2100); }},
         {"a click", [&] { clickComposer(); }},
     };
     for (const auto& [name, end] : ends) {
@@ -155,7 +162,7 @@ TEST_F(Enter, TextForADialogThatWasClosedIsNotPosted) {
 
     openModeration(7, 2, ModAction::Ban); // this dialog stays open
     frame();
-    clickComposer();
+    clickField(g_f[FIELD_DIALOG].hwnd);
     receive("remove", {{{"k", "c"}, {"cid", "6"}}});
     strokes("42");
     EXPECT_EQ(fstr(FIELD_DIALOG), "42");
@@ -165,30 +172,90 @@ TEST_F(Enter, TextForADialogThatWasClosedIsNotPosted) {
 TEST_F(Enter, TextForAnotherProgramIsNotPostedWhenALinkOpensTheWindow) {
     openedByLink();
     pass(2000); // some desktops activate the window late
-    SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0);
+    activate(true);
     strokes("42\r");
     EXPECT_EQ(fstr(FIELD_COMPOSER), "");
     EXPECT_EQ(count("msg_send"), 0);
 
     clickComposer();
-    SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0); // the user activates the window
+    activate(false);
+    activate(true); // by the user
     strokes("42");
     EXPECT_EQ(fstr(FIELD_COMPOSER), "42");
 }
 
-TEST_F(Enter, TextForAConversationThatARefusedClickDidNotOpenIsNotPosted) {
-    // On the list of channels, on a message, and on the list of people.
-    for (auto [x, posted] : {std::pair{150, 0}, std::pair{600, 1}, std::pair{g_W - 100, 0}}) {
+// The click did nothing, because the list had just moved.
+TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
+    const Rec ops{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}, {"perms", "8388607"}};
+    const auto say = [&](const char* mid) {
+        receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "2"}, {"content", "Ahoy"}}});
+        frame();
+    };
+    struct Case {
+        const char *what, *on;
+        std::function<void()> news;
+        int posted;
+    };
+    const Case cases[] = {
+        {"a conversation", "ops",
+         [&] {
+             receive("remove", {{{"k", "c"}, {"cid", "6"}}});
+         },
+         0},
+        {"a name", "Mira", [&] { say("92"); }, 0},
+        {"a text, where a click only selects", "Ahoy", [&] { say("93"); }, 1},
+    };
+    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ahoy"}}});
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        receive("sync", {ops});
+        frame();
         pass(5000);
-        g_pressRefused = true;
-        notePress({g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(x, 300), GetTickCount()});
+        const auto place = find(c.on, {0, 0, g_W - 250, g_H});
+        ASSERT_TRUE(place);
+        move(middle(*place));
+        pass(2000);
+        c.news();
+        frame();
+        pass(300); // too long for the press to follow the control
+        mouse(WM_LBUTTONDOWN, middle(*place));
+        EXPECT_EQ(g_mousePress, MousePress::REFUSED);
+        mouse(WM_LBUTTONUP, middle(*place));
         strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), posted) << x;
+        EXPECT_EQ(count("msg_send"), c.posted);
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "");
     }
     for (int weeks = 0; weeks < 4; weeks++) pass(7 * 24 * 3600 * 1000); // the difference of two ticks is negative
-    clickComposer();
     strokes("HI\r");
     EXPECT_EQ(count("msg_send"), 1);
+}
+
+TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"the wheel", [&] { handle(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120)); }},
+        {"another place of the window", [&] { handle(g_hwnd, WM_MOVE); }},
+        {"another program",
+         [&] {
+             activate(false);
+             pass(60'000);
+             activate(true);
+         }},
+    };
+    int x = 300; // at the same place, the next click would count as the one that has closed it
+    for (const char* begun : {"", "HI"})
+        for (const auto& [what, close] : ends) {
+            SCOPED_TRACE(std::string(what) + " " + begun);
+            pass(5000);
+            openProfileCard(2, 7, {++x, 300, x + 1, 301});
+            strokes(begun);
+            EXPECT_EQ(g_cardTexts[2], std::wstring(begun, begun + strlen(begun)));
+            close();
+            EXPECT_TRUE(g_overlays.empty());
+            EXPECT_EQ(GetFocus(), g_f[FIELD_COMPOSER].hwnd);
+            strokes("HO\r");
+            EXPECT_EQ(count("msg_send"), *begun ? 0 : 1) << "a user who has written nothing there is free";
+            g_cardTexts.clear();
+        }
 }
 
 // The user is typing elsewhere when the dialog opens, and then wants to close it.
@@ -199,7 +266,7 @@ TEST_F(Enter, ADialogOpenedByALinkAcceptsEscSoon) {
     strokes("42");
     int presses = 0;
     for (; g_mo.kind != Mo::None && presses < 10; presses++, pass(400)) stroke(VK_ESCAPE);
-    EXPECT_EQ(presses, 5);
+    EXPECT_EQ(presses, 6);
 }
 
 TEST_F(Enter, UnrequestedDialogsWaitUntilTheUserStopsTyping) {

@@ -21,6 +21,7 @@ void MainWindow::SetUp() {
     g_prefs = {};
     g_reducedMotion = true;
     g_wroteAt = 0; // typing in earlier tests does not count
+    passKeyTime(60'000);
     g_scr = Scr::Main;
     g_net.sent = noteRequest;
     openTestWindow(L"QuorvelWindow", WndProc, firstSize, lookedAt ? WS_OVERLAPPEDWINDOW : WS_POPUP);
@@ -115,13 +116,23 @@ bool MainWindow::toasted(const std::string& titleOrText) {
 
 // ---- mouse and keyboard ----
 
-void MainWindow::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
+static void dispatch(const MSG& m) {
     qvs().inputAt = GetTickCount();
-    qvs().held.mods = (held & CTRL ? KMOD_LCTRL : 0) | (held & SHIFT ? KMOD_LSHIFT : 0) | (held & ALT ? KMOD_LALT : 0);
-    noteInput({to, message, wp, lp});
-    SendMessageW(to, message, wp, lp);
-    qvs().held = {};
+    noteInput(m);
+    SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
+    reviewKeyTarget(m);
     qvs().inputAt = 0;
+}
+
+void MainWindow::handle(HWND to, UINT message, WPARAM wp, LPARAM lp) {
+    const MSG m{to, message, wp, lp, GetTickCount()};
+    if (!isUnmeantKey(m)) dispatch(m);
+}
+
+void MainWindow::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
+    qvs().held.mods = (held & CTRL ? KMOD_LCTRL : 0) | (held & SHIFT ? KMOD_LSHIFT : 0) | (held & ALT ? KMOD_LALT : 0);
+    dispatch({to, message, wp, lp});
+    qvs().held = {};
 }
 
 void MainWindow::mouse(UINT message, POINT at) {

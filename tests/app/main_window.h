@@ -40,6 +40,10 @@ struct MainWindow : Store {
     void drag(POINT from, POINT to); // with a frame in between
     static POINT middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
 
+    // Handles a message like the main loop, which ignores some keys. The other functions here press keys that count.
+    static void handle(HWND to, UINT message, WPARAM wp = 0, LPARAM lp = 1);
+    void mouse(UINT message, POINT at); // also to a popup if one lies there
+
     // Keys go to the control that has the keyboard focus.
     void key(int vk, int held = 0);
     void type(const std::string& text);           // paints after each letter
@@ -49,7 +53,6 @@ struct MainWindow : Store {
 
 private:
     void send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held);
-    void mouse(UINT message, POINT at);
 
     Home home; // for the preferences
     std::vector<std::pair<std::string, RECT>> texts;

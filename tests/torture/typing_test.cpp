@@ -1,128 +1,31 @@
-// A user fills in forms, keeps typing while the answers are pending, and is interrupted. Each new text consists of a
-// letter of its own, so each packet shows what it was meant for: a text goes there, or nowhere.
+// A user fills in forms, keeps typing while the answers are pending, and is interrupted.
 // QUOR_TYPING_MINUTES=20 types for that long, each time with another seed; QUOR_TYPING_START=7 begins with seed 7.
-#include <random>
-
 #include "app/roof.h"
-#include "app/shell.h"
 #include "auth/screens.h"
-#include "driver/driver.h"
 #include "messages/call/ring.h"
 #include "messages/composer/bar.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
 #include "messages/navigation.h"
 #include "modals/actions.h"
-#include "modals/asked.h"
 #include "net/caller.h"
 #include "servers/home.h"
 #include "settings/settings.h"
 #include "store/account.h"
-#include "store/records.h"
 #include "store/messages.h"
-#include "torture/errand.h"
-#include "ui/press.h"
-#include "ui/writing.h"
-#include "voice/audio.h"
+#include "torture/typist.h"
 
 namespace {
 
-struct Typing : Torture {
-    std::mt19937 dice;
-    std::string story;
-
-    // What one letter was meant for: these requests; a message also only in that channel.
-    struct Meant {
-        std::set<std::string> requests;
-        long long channel = 0;
-    };
-    std::map<wchar_t, Meant> writings;
-
-    // The test never waits for real time: the times that the client remembers are moved back instead.
-    double now = 0;
-    std::deque<std::pair<double, Pkt>> pending;
-    int lateness = 0;
+struct Typing : Typist {
     int written = 0;
 
     Typing() { firstSize = {940, 640}; }
 
-    void SetUp() override {
-        Torture::SetUp();
-        g_net.sent = [this, hand = std::this_thread::get_id()](const Pkt& p) {
-            noteRequest(p);
-            if (std::this_thread::get_id() == hand) read(p);
-        };
-    }
-
-    void TearDown() override {
-        g_audio.stopPlayback(); // a call may have rung
-        EXPECT_TRUE(eventually(soundThreadsEnd));
-        Torture::TearDown();
-    }
-
-    int roll(int sides) { return int(dice() % unsigned(sides)); }
-
-    // ---- the rule ----
-
-    void read(const Pkt& p) {
-        for (const Rec& fields : p.records)
-            for (const auto& [key, value] : fields)
-                for (wchar_t c : W(value)) {
-                    auto writing = writings.find(c);
-                    if (writing == writings.end()) continue;
-                    const Meant& meant = writing->second;
-                    const bool there = meant.requests.contains(p.type) &&
-                                       (p.type != "msg_send" || lastingId(toI(p.g("cid"))) == meant.channel);
-                    if (there) continue;
-                    ADD_FAILURE() << p.type << " has in \"" << key << "\" what was typed for "
-                                  << *meant.requests.begin();
-                    writings.erase(writing);
-                }
-    }
-
-    // ---- time passes ----
-
-    void pass(int ms) {
-        now += ms;
-        passTime(ms);
-        for (unsigned* at : {&g_wroteAt, &g_keyTargetChangedAt}) *at -= unsigned(ms);
-        flush();
-        for (Pkt& p : g_net.takeIncoming())
-            pending.emplace_back(std::max(pending.empty() ? 0 : pending.back().first, now + lateness), std::move(p));
-        for (; !pending.empty() && pending.front().first <= now; pending.pop_front()) onPacket(pending.front().second);
-        look();
-    }
-    void look() {
-        g_mo.unasked = false;
-        InvalidateRect(g_hwnd, nullptr, FALSE);
-        UpdateWindow(g_hwnd);
-    }
-    void waitForAll() {
-        do pass(100);
-        while (!pending.empty());
-    }
-
-    // ---- keyboard and mouse ----
-
-    // Sends a key like the message loop.
-    void hand(UINT message, int key) {
-        const MSG m{GetFocus() ? GetFocus() : g_hwnd, message, WPARAM(key), 1, DWORD(GetTickCount())};
-        if (isUnmeantKey(m)) return;
-        qvs().inputAt = GetTickCount();
-        SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
-        qvs().inputAt = 0;
-    }
-    void letter(wchar_t c) {
-        hand(WM_KEYDOWN, 'A');
-        hand(WM_CHAR, c);
-    }
-    void enter() {
-        hand(WM_KEYDOWN, VK_RETURN);
-        hand(WM_CHAR, VK_RETURN);
-        look();
-    }
     void lookAt(int slot) { // and clicks there
-        isUnmeantKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()});
+        const MSG click{g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()};
+        isUnmeantKey(click);
+        reviewKeyTarget(click);
         look();
         if (slot >= 0 && g_f[slot].shown) SetFocus(g_f[slot].hwnd);
     }
@@ -254,12 +157,6 @@ struct Typing : Torture {
         frame();
     }
 
-    // Begins a new text for whatever has the keyboard focus. Returns its letter.
-    wchar_t begin(std::set<std::string> requests) {
-        const wchar_t c = wchar_t(0x4E00 + writings.size());
-        writings[c] = {std::move(requests), lastingId(g_selChan)};
-        return c;
-    }
     wchar_t beginHere(const Form& form, const KeyTarget& there) {
         if (keyTarget() == there) return begin(form.requests); // the form is still open
         const bool composer = GetFocus() == g_f[FIELD_COMPOSER].hwnd && g_mo.kind == Mo::None;
@@ -302,7 +199,7 @@ struct Typing : Torture {
         const int more = roll(2) * roll(12);
         typeOn(c, more);
         waitForAll();
-        if (more) pass(1500);
+        if (more) pass(2100);
         if (caller || g_mo.kind != Mo::None) lookAt(-1);
         writeHere(beginHere(form, there));
 

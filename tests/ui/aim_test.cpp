@@ -289,11 +289,14 @@ struct Aim : testing::Test {
                 somethingElse();
             }
             pass(reaction);
+            int refusedAt = -1000;
             for (int times = upTo(3); times >= 0; times--) { // an impatient user clicks again, with the same target
-                const bool must = at(screen, p) == target && mustCount(target, p);
+                const bool isDouble = now - refusedAt < 500;
+                const bool must = at(screen, p) == target && mustCount(target, p) && !isDouble;
                 const std::string known = knownAt(p);
                 const int before = now;
                 const std::string acted = press(p);
+                if (acted.empty() && !isDouble) refusedAt = now;
                 pass(0);
                 const bool stalled = now - before > 20; // a busy machine: the press was judged by a later screen
                 if (stalled) continue;

@@ -319,7 +319,7 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
     struct Case {
         const char* what;
         std::function<void()> before, between, after;
-        std::string soon, late; // what a press does 0.2 and 0.5 s later
+        std::string soon, late; // what a press does 0.2 and 0.7 s later
     };
     const Case cases[] = {
         {"the next request", List{"abc", -40}, {}, List{"bc", -40}, "b", "c"},
@@ -358,10 +358,23 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
             passTime(200);
             click();
             EXPECT_EQ(heard(), c.soon) << c.what;
-            passTime(300);
+            passTime(500); // longer than between the two presses of a double click
             click();
             EXPECT_EQ(heard(), c.late) << c.what;
         }
+}
+
+// The user aims at a, and notices too late that the list has moved.
+TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
+    old(List{"ab"});
+    news(List{"nab"});
+    passTime(10);
+    moveTo({HERE.x + 20, HERE.y}), moveTo(HERE);
+    for (const auto& [pause, result] : {std::pair{300, ""}, {200, ""}, {500, "n"}}) {
+        passTime(pause);
+        click();
+        EXPECT_EQ(heard(), result);
+    }
 }
 
 TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {
