@@ -291,7 +291,8 @@ private:
         size_t end = next(c == L'*' ? StarEnd : UnderscoreEnd, i + 1);
         // The last character may close the span even if the text after the span begins with the same character.
         if (end > last && last + 1 < t.size() && t[last + 1] == c && t[last] == c && !isBlank(t[last - 1])) end = last;
-        if (end > last || end == i + 1 || (end == i + 2 && t[i + 1] == c)) return false;
+        const bool otherMarker = t[i + 1] == c && (t[i + 2] != c || end == i + 2); // ** without a partner, or ***
+        if (end > last || end == i + 1 || otherMarker) return false;
         if (c == L'_' && end < last && isLetter(t[end + 1])) return false;
         if (c == L'*' && isPartOfWord(end)) return false;
         enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
