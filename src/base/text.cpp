@@ -42,8 +42,7 @@ std::wstring isolated(const std::wstring& name) {
     return qv::readsPlainly(name) ? name : std::wstring{LEFT_TO_RIGHT, ISOLATE} + name + END_ISOLATE;
 }
 
-// True for the blanks that Japanese keyboards and phones write, and for marks without a width.
-static bool isInvisible(wchar_t c) {
+bool isInvisible(wchar_t c) {
     const auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
     return c <= L' ' || c == 0xA0 || in(0x2000, 0x200F) || in(0x2028, 0x202F) || in(0x205F, 0x206F) || c == 0x3000 ||
            c == 0xFEFF;

@@ -13,6 +13,7 @@ std::string U(const std::wstring& text);
 long long toI(const std::string& s);
 
 std::string trim(const std::string& s); // without blanks and line ends around it; "" if all of it is invisible
+bool isInvisible(wchar_t c);            // blanks of all scripts, and marks without a width
 std::string lowerAscii(std::string s);  // A to Z only, independent of the locale
 
 // Shows each mark that changes the direction of writing as "[U+202E]", so that a link can't look like another one.

@@ -156,7 +156,7 @@ void paintDraggedGuild() {
 
 void openAddServer() {
     openModal(Mo::AddServer);
-    suggestText(W(g_me.display) + L"'s server");
+    suggestText(wname(g_me.id) + L"'s server");
 }
 
 void paintAddTile(const RECT& tile, bool mouseInList) {

@@ -91,10 +91,10 @@ void userPanel(int x, int w) {
     bool silent = microphoneIsOff();
     bool speaking = g_myVoice && !silent && g_audio.speaking(g_me.id);
     const std::string status = ustatus(g_me.id), &custom = userOf(g_me.id).custom;
-    avatar(profile.left + px(4), (profile.top + profile.bottom - px(34)) / 2, px(34), g_me.id, W(g_me.display), status,
+    avatar(profile.left + px(4), (profile.top + profile.bottom - px(34)) / 2, px(34), g_me.id, wname(g_me.id), status,
            mix(C.raised, C.hover, over), speaking);
     int tx = profile.left + px(46), end = profile.right - px(2);
-    txt(W(g_me.display), {tx, profile.top + px(3), end, profile.top + px(23)}, F[FONT_LABEL], C.text);
+    txt(wname(g_me.id), {tx, profile.top + px(3), end, profile.top + px(23)}, F[FONT_LABEL], C.text);
     const std::wstring below = custom.empty() ? statusText(status) : W(custom);
     txt(g_prefs.game ? L"Game Mode" : below, {tx, profile.top + px(22), end, profile.top + px(38)}, F[FONT_CAPTION],
         C.textMuted);

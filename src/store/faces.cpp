@@ -47,22 +47,25 @@ static size_t cheeks(std::wstring_view text, size_t at) {
     return end < at + LONGEST && text[end] == L'*' ? end + 1 : at + 1;
 }
 
-// As in the line of asterisks below a title, and in "Name: ________".
-static size_t ruler(std::wstring_view text, size_t at) {
-    constexpr size_t SHORTEST = 5;
-    const size_t end = endOfRow(text, at);
-    return end - at >= SHORTEST ? end : 0;
+// True if only punctuation stands between `at` and the next blank.
+static bool endsWord(std::wstring_view text, size_t at) {
+    const size_t next = text.find_first_not_of(L".,;:!?)'\"…’”»，、。！？）", at);
+    return next == text.npos || isBlank(text[next]);
 }
 
-// As in "김**, 이**".
-static size_t hiddenName(std::wstring_view text, size_t at) {
-    if (text[at] != L'*' || !at || text[at - 1] <= 0x7F || !isLetter(text[at - 1])) return 0;
-    const size_t end = endOfRow(text, at);
-    return end == text.size() || isBlank(text[end]) || std::wcschr(L",，、", text[end]) ? end : 0;
+// A row of signs that opens nothing: a line such as "Name: ____", or the end of a word, as in "s***!", "김**, 이**",
+// "char** names" and "free**".
+static size_t row(std::wstring_view text, size_t at) {
+    const size_t end = endOfRow(text, at), length = end - at;
+    const bool afterLetter = at > 0 && isLetter(text[at - 1]), last = endsWord(text, end);
+    if (text.substr(at, length) == L"****" && !afterLetter && last) return 0; // two asterisks in italics
+    if (length > 3) return end;
+    if (afterLetter && text[at] == L'*' && end < text.size() && std::wcschr(L",，、", text[end])) return end;
+    return last && (afterLetter || length == 3) ? end : 0;
 }
 
 size_t lengthOfDrawing(std::wstring_view text, size_t at) {
     if (text[at] != L'*' && text[at] != L'_') return 0;
-    const size_t end = std::max({mouth(text, at), cheeks(text, at), ruler(text, at), hiddenName(text, at)});
+    const size_t end = std::max({mouth(text, at), cheeks(text, at), row(text, at)});
     return end ? end - at : 0;
 }

@@ -123,31 +123,24 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text) {
 
 namespace {
 
-// The text between two markers is parsed like a text of its own. The parser doesn't call itself for it, but keeps the
-// surrounding texts on a stack, because a line of 100,000 asterisks is nested 50,000 levels deep.
+// The text between two markers is parsed like a text of its own. Such texts are never nested deeply, because the
+// nearest partner closes each marker, and long rows of signs are no markup.
 class InlineParser {
 public:
     InlineParser(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs)
-        : t(text), in_{0, text.size(), text.size(), flags, spoiler}, counter_(counter), runs_(runs) {}
+        : t(text), in_{0, text.size(), flags, spoiler}, counter_(counter), runs_(runs) {}
 
     void parse() {
-        for (;;) {
-            while (i < in_.end)
-                if (!code() && !escape() && !spoiler() && !friendly() && !drawing() && !pair() && !italic() &&
-                    !link() && !channel() && !mention())
-                    plain_ += t[i++];
-            flush();
-            if (outer_.empty()) return;
-            i = in_.after;
-            in_ = outer_.back();
-            outer_.pop_back();
-        }
+        while (i < in_.end)
+            if (!code() && !escape() && !spoiler() && !friendly() && !drawing() && !pair() && !italic() && !link() &&
+                !channel() && !mention())
+                plain_ += t[i++];
+        flush();
     }
 
 private:
     struct Span {
         size_t begin, end; // the range to parse
-        size_t after;      // where parsing continues in the surrounding text
         uint32_t flags;
         int spoiler;
     };
@@ -165,8 +158,9 @@ private:
 
     bool isMark(Mark mark, size_t p) const {
         auto twice = [&](wchar_t c) { return t[p] == c && p + 1 < t.size() && t[p + 1] == c; };
-        auto closes = [&](wchar_t c) { // never after a blank; of several, only the last one
-            return t[p] == c && p > 0 && !isBlank(t[p - 1]) && (p + 1 == t.size() || t[p + 1] != c);
+        auto closes = [&](wchar_t c) { // never after a blank; of several, only the last one; two are another marker
+            const bool two = p > 0 && t[p - 1] == c && (p == 1 || t[p - 2] != c);
+            return t[p] == c && p > 0 && !isBlank(t[p - 1]) && !two && (p + 1 == t.size() || t[p + 1] != c);
         };
         switch (mark) {
         case Tick: return t[p] == L'`';
@@ -193,8 +187,9 @@ private:
         if (t[i] != c || i + 1 >= in_.end || t[i + 1] != c || multiplies(i)) return 0;
         size_t end = next(mark, i + 2);
         if (end + 2 > in_.end || end == i + 2) return 0;
-        const bool third = t[i + 2] == c && end + 2 < in_.end && t[end + 2] == c; // ***x***: the last two close
-        return end + third;
+        // Of three closing signs, the first one may belong to the text between them: ***x*** or **x *y***
+        const bool third = end + 2 < in_.end && t[end + 2] == c;
+        return end + (third && std::count(t.begin() + long(i) + 2, t.begin() + long(end), c) % 2);
     }
 
     // ---- parsing what begins at `i`; these return true if there was something, and move `i` behind it ----
@@ -235,7 +230,10 @@ private:
         const bool afterLetter = i > in_.begin && t[i - 1] > 0x7F && isLetter(t[i - 1]);
         if (end == in_.end || isBlank(t[end])) {
             const bool afterBlank = i == in_.begin || isBlank(t[i - 1]);
-            if (afterBlank && end + 1 < in_.end && t[end + 1] <= 0x7F) return false; // "~~ $50 ~~" is struck out
+            const size_t word = t.find_first_not_of(L" \t\r\n", end);
+            const wchar_t first = word < in_.end ? t[word] : L'~';
+            const bool western = first < 0xE00 || (first >= 0x2000 && first < 0x2100); // with quotes and currencies
+            if (afterBlank && western && first != L'~') return false;                  // "~~ $50 ~~" is struck out
         } else if (i != unopened_) {
             if (!afterLetter) return false;
             const size_t partner = next(Tildes, end);
@@ -252,6 +250,21 @@ private:
         return length > 0;
     }
 
+    // True for the asterisks at `i` in "김*수, 이*영", "Leser*innen sind *wichtig*" and "f**k, f***ing": they are
+    // inside a word, and their partner is not inside the same one. Where no blank separates words, as in Chinese, a
+    // single asterisk needs a partner inside a word, too, and two are always markup.
+    bool isPartOfWord(size_t end) const {
+        constexpr wchar_t HEBREW = 0x590; // Hebrew and Arabic join short words to the next one
+        const auto insideWord = [&](size_t p) {
+            const size_t after = t.find_first_not_of(t[p], p);
+            while (p > in_.begin && t[p - 1] == t[p]) p--;
+            return p > in_.begin && after < in_.end && isLetter(t[p - 1]) && isLetter(t[after]);
+        };
+        const bool two = t[i + 1] == t[i], alphabet = insideWord(i) && t[i - 1] < HEBREW;
+        return insideWord(i) && (alphabet || (!two && insideWord(end))) &&
+               std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank);
+    }
+
     bool pair() {
         static const struct {
             wchar_t c;
@@ -261,23 +274,13 @@ private:
             {L'*', Stars, RtFlag::Bold}, {L'_', Underscores, RtFlag::Underline}, {L'~', Tildes, RtFlag::Strike}};
         for (const auto& p : PAIRS) {
             size_t end = enclosed(p.c, p.mark);
-            if (!end) continue;
-            enter(i + 2, end, end + 2, p.flag, in_.spoiler);
+            if (!end || (p.c != L'~' && isPartOfWord(end))) continue;
+            const bool dateToFillIn = p.c == L'_' && t.find_first_not_of(L" /.:-", i + 2) >= end; // __/__/____
+            if (dateToFillIn) keep(i + 2);
+            else enter(i + 2, end, end + 2, p.flag, in_.spoiler);
             return true;
         }
         return false;
-    }
-
-    // True for the asterisk at `i` in "김*수, 이*영" and "Leser*innen sind *wichtig*": it is inside a word, and its
-    // partner is not inside the same one. Where no blank separates words, as in Chinese, the partner must be inside a
-    // word, too.
-    bool isPartOfWord(size_t end) const {
-        constexpr wchar_t ARABIC = 0x600; // the alphabets before it separate words
-        const auto insideWord = [&](size_t p) {
-            return p > in_.begin && p + 1 < in_.end && isLetter(t[p - 1]) && isLetter(t[p + 1]);
-        };
-        return insideWord(i) && (t[i - 1] < ARABIC || insideWord(end)) &&
-               std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank);
     }
 
     bool italic() {
@@ -287,8 +290,9 @@ private:
         size_t last = in_.end - 1;
         size_t end = next(c == L'*' ? StarEnd : UnderscoreEnd, i + 1);
         // The last character may close the span even if the text after the span begins with the same character.
-        if (end > last && t[last] == c && !isBlank(t[last - 1])) end = last;
-        if (end > last || end == i + 1) return false;
+        if (end > last && last + 1 < t.size() && t[last + 1] == c && t[last] == c && !isBlank(t[last - 1])) end = last;
+        const bool otherMarker = t[i + 1] == c && (t[i + 2] != c || end == i + 2); // ** without a partner, or ***
+        if (end > last || end == i + 1 || otherMarker) return false;
         if (c == L'_' && end < last && isLetter(t[end + 1])) return false;
         if (c == L'*' && isPartOfWord(end)) return false;
         enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
@@ -392,15 +396,17 @@ private:
 
     void enter(size_t begin, size_t end, size_t after, uint32_t flag, int spoiler) {
         flush();
-        outer_.push_back(in_);
-        in_ = {begin, end, after, in_.flags | flag, spoiler};
+        const Span outer = in_;
+        in_ = {begin, end, in_.flags | flag, spoiler};
         i = begin;
+        parse();
+        in_ = outer;
+        i = after;
     }
 
     const std::wstring& t;
     size_t i = 0; // position in `t`
     Span in_;
-    std::vector<Span> outer_;
     // Position of a "~~" that opens nothing, because its partner before it didn't.
     size_t unopened_ = std::wstring::npos;
     size_t found_[MarkCount] = {}; // results of next()

@@ -72,16 +72,16 @@ std::wstring usernameOf(long long uid) {
 
 // Returns the display name, or the username if nothing of that can be seen.
 static std::wstring shownName(const std::string& display, const std::string& username) {
-    if (!display.empty() && display[0] > ' ' && display[0] <= '~') return W(display); // like most names
-    constexpr std::wstring_view FILLERS = L"\u00AD\u034F\u115F\u1160\u2800\u3164\uFFA0";
-    std::wstring seen = W(display);
-    std::erase_if(seen, [&](wchar_t c) { return FILLERS.find(c) != FILLERS.npos; });
-    return W(trim(U(seen)).empty() ? username : display);
+    // Letters without ink: those of Korean and Braille, and the soft hyphen.
+    constexpr std::wstring_view FILLERS = L"\u00AD\u115F\u1160\u2800\u3164\uFFA0";
+    const auto hidden = [&](wchar_t c) { return isInvisible(c) || FILLERS.find(c) != FILLERS.npos; };
+    const std::wstring name = W(display);
+    return std::ranges::all_of(name, hidden) ? W(username) : name;
 }
 
 std::wstring wname(long long uid) {
     if (uid == 0) return L"Quorvel";
-    if (uid == g_me.id) return W(g_me.display);
+    if (uid == g_me.id) return shownName(g_me.display, g_me.name);
     auto user = g_users.find(uid);
     if (user == g_users.end()) {
         const Profile& p = profileOf(uid);

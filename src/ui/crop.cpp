@@ -206,7 +206,7 @@ static void bannerPreviews(int x, int y, int w) {
     int cardW = std::min(w, px(300)), cardRight = x + cardW, left = cardRight + px(20), room = x + w - left;
     drawView(RectF(x, y, cardW, px(80)), 12 * g_dpi);
     fillCircle(x + 44 * g_dpi, y + px(80) - 4 * g_dpi, 30 * g_dpi, C.panel);
-    avatar(x + px(18), y + px(80) - px(30), px(52), g_me.id, W(g_me.display), "", C.panel);
+    avatar(x + px(18), y + px(80) - px(30), px(52), g_me.id, wname(g_me.id), "", C.panel);
     txt(L"Profile card", {x + px(76), y + px(88), cardRight, y + px(88) + px(18)}, F[FONT_CAPTION], C.textMuted);
     if (room <= px(120)) return;
     drawView(RectF(left, y + px(10), room, px(60)), 10 * g_dpi, px(60) * g_crop.aspect / room);

@@ -44,12 +44,9 @@ std::string fstr(int slot) {
 
 static std::string inAscii(int slot) { // names and codes are ASCII, but keyboards of other scripts may write others
     std::wstring text = ftext(slot);
-    for (wchar_t& c : text) c = qv::asciiOf(c);
-    // Texts in Hebrew or Arabic have invisible marks around a name or an address. They are copied with it.
-    const auto in = [](wchar_t c, wchar_t from, wchar_t to) { return c >= from && c <= to; };
-    std::erase_if(text, [=](wchar_t c) {
-        return in(c, 0x200B, 0x200F) || in(c, 0x202A, 0x202E) || in(c, 0x2060, 0x2069) || c == 0xFEFF;
-    });
+    // Names and codes are often copied with marks that can't be seen, and with the special blanks of web pages.
+    std::erase_if(text, [](wchar_t c) { return isInvisible(c) && !wcwidth(c); });
+    for (wchar_t& c : text) c = isInvisible(c) ? L' ' : qv::asciiOf(c);
     return U(text);
 }
 
@@ -59,9 +56,7 @@ std::string nameIn(int slot) {
 }
 
 std::string codeIn(int slot) {
-    std::string code = inAscii(slot);
-    for (char& c : code) c = char(std::max<signed char>(c, ' ')); // what is not ASCII: web pages have special blanks
-    code = trim(code);
+    const std::string code = trim(inAscii(slot));
     std::string digits = code;
     std::erase(digits, ' ');
     return digits.size() == 6 && digits.find_first_not_of("0123456789") == digits.npos ? digits : code;

@@ -189,6 +189,26 @@ TEST_F(AttachmentFrame, ARotatedPhotoKeepsItsHeightAndProportions) {
     EXPECT_NEAR(r.right - r.left, h * 3 / 4, 1);
 }
 
+// A line of a terminal, or a strip of film: the frame is higher or wider than the picture.
+TEST_F(AttachmentFrame, AVeryFlatOrNarrowPictureKeepsItsEnds) {
+    for (const auto& [w, h] : {std::pair(400, 10), std::pair(10, 300)}) {
+        const auto picture = std::make_shared<Gdiplus::Bitmap>(w, h);
+        const Gdiplus::SolidBrush ends(argb(255, RGB(0, 255, 0))), middle(argb(255, RGB(255, 0, 0)));
+        Gdiplus::Graphics graphics(picture.get());
+        graphics.FillRectangle(&ends, 0, 0, w, h);
+        graphics.FillRectangle(&middle, w > h ? 20 : 0, w > h ? 0 : 20, w > h ? w - 40 : w, w > h ? h : h - 40);
+        const Att att = attachment(L"a.png", w, h);
+        g_dl[att.fid].image = picture;
+        g_dl[att.fid].state = DL_READY;
+        draw(att);
+        const RECT r = g_mainCtx.hits.at(0).rect;
+        const POINT centre{(r.left + r.right) / 2, (r.top + r.bottom) / 2};
+        for (const POINT end : {w > h ? POINT{r.left + 6, centre.y} : POINT{centre.x, r.top + 6},
+                                w > h ? POINT{r.right - 6, centre.y} : POINT{centre.x, r.bottom - 6}})
+            EXPECT_EQ(canvas.at(end.x, end.y), RGB(0, 255, 0)) << w;
+    }
+}
+
 TEST_F(AttachmentFrame, LargePicturesAreNotLoadedAutomatically) {
     draw(attachment(L"a.jpg", 400, 300, 0xA00001));
     EXPECT_TRUE(sent().empty());

@@ -126,6 +126,8 @@ TEST_F(Composer, ANameTypedInFullIsNotReplaced) {
         {":fox", 0, VK_RETURN, "\U0001F98A ", ""},
         {"＠alba", 0, VK_RETURN, "@alba ", ""}, // means nothing with the wide sign
         {"@ąlba", 0, VK_RETURN, "@alba ", ""},
+        {"@İra", 0, VK_RETURN, "@ira ", ""}, // "i" in lower case, but not in ASCII
+        {"#NEWS", 0, VK_RETURN, "#news ", ""},
         {"@mira", 0, VK_RETURN, "", "@mira"}, // only inside a name
         {"@２２", 0, VK_RETURN, "", "@２２"}, // a time
         {"moss@alba", 0, VK_RETURN, "", "moss@alba"},
@@ -413,4 +415,13 @@ TEST_F(Composer, FormatsCombineAndAreRemovedOneByOne) {
         composerWrap(L"`", L"`", false);
         EXPECT_EQ(text(), now);
     }
+    composerWrap(L"`", L"`", false);
+    SendMessageW(control(), EM_SETSEL, 0, -1);
+    SendMessageW(control(), EM_SETSEL, 3, -1); // the block with its marks
+    composerWrap(L"`", L"`", false);
+    EXPECT_EQ(text(), "x\n  # y\nz");
+    fset(FIELD_COMPOSER, L"a word ");
+    SendMessageW(control(), EM_SETSEL, 1, 7);
+    composerWrap(L"~~", L"~~", false);
+    EXPECT_EQ(text(), "a ~~word~~ ");
 }

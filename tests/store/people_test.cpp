@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <random>
 
+#include "store/caches.h"
 #include "store/records.h"
 
 // After any changes, the list must be equal to a newly sorted one.
@@ -30,4 +31,19 @@ TEST(PeopleInOrder, StaysSortedWhenPeopleChange) {
     }
     g_users.clear();
     peopleChanged();
+}
+
+TEST(Names, AnUnseenNameIsReplacedByTheUsername) {
+    g_me = {.id = 1, .name = "mira"};
+    g_users[2].name = "zoe";
+    g_profiles[3] = {.loaded = true, .name = "ines"};
+    for (const char* display : {"", "\u3164", " \u2800\u200B"}) {
+        g_me.display = g_users[2].display = g_profiles[3].display = display;
+        EXPECT_EQ(wname(1) + L" " + wname(2) + L" " + wname(3), L"mira zoe ines");
+    }
+    g_users[2].display = "\u3164Zo\u00EB";
+    EXPECT_EQ(wname(2), L"\u3164Zo\u00EB");
+    g_me = {};
+    g_users.clear();
+    g_profiles.clear();
 }

@@ -3,6 +3,7 @@
 #include "messages/view/previews.h"
 #include "messages/view/strip.h"
 #include "modals/ad.h"
+#include "modals/pane.h"
 #include "modals/pieces.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -64,7 +65,7 @@ void imageViewer(RECT window) {
     closeRound(window);
     if (att.fid.empty()) return; // its message was deleted, or isn't loaded
     int top = window.bottom - px(58), buttonW = px(132), end = window.right / 2 + px(260);
-    txt(att.wname, {window.right / 2 - px(260), top, end - buttonW - px(16), top + px(40)}, F[FONT_LABEL], WHITE);
+    textOrTip(att.wname, {window.right / 2 - px(260), top, end - buttonW - px(16), top + px(40)}, F[FONT_LABEL], WHITE);
     button({end - buttonW, top, end, top + px(40)}, L"Download", BtnKind::Neutral,
            about(att.fid, [att] { saveAttachment(att); }), Ic::Download);
 }

@@ -66,7 +66,7 @@ void showPage(int page) { // TAB_JOIN, or 0 for creating a server
     g_mo.msg.clear();
     g_mo.loading = false; // the answer that the other page waits for doesn't matter here
     if (!outcomeUnknown()) forgetOutcome();
-    suggestText(page ? L"" : W(g_me.display) + L"'s server");
+    suggestText(page ? L"" : wname(g_me.id) + L"'s server");
     g_focusField = FIELD_DIALOG;
 }
 

@@ -52,6 +52,10 @@ void composerWrap(std::wstring before, std::wstring after, bool perLine) {
         after = L"\r\n```";
         from = text.rfind(L'\n', from) + 1; // whole lines, with their indentation
         to = std::min(text.find(L'\r', to), text.size());
+        if (text.compare(from, before.size(), before) == 0 && text.substr(from, to - from).ends_with(after)) {
+            from += before.size(); // the selection includes the marks of the block
+            to -= after.size();
+        }
     }
     std::wstring chosen = text.substr(from, to - from);
     if (perLine) {
@@ -91,7 +95,8 @@ void paintFmtBubble(RECT box, RECT area) {
     int w = FMT_COUNT * px(BUTTON) + px(8), h = px(40);
     int x = std::clamp(int(field.left) + GET_X_LPARAM(at) - px(20), int(box.left),
                        std::max(int(box.left), int(box.right) - w));
-    int y = std::max(int(field.top) + GET_Y_LPARAM(at) - px(8) - h, int(area.top) + px(4));
+    // Above the whole field, not just above the selected line: the field lies on top of everything that is painted.
+    int y = std::max(int(field.top) - px(8) - h, int(area.top) + px(4));
     RECT bubble{x, y, x + w, y + h};
     shadow(bubble, 10 * g_dpi, px(14), 110);
     fillR(bubble, 10 * g_dpi, C.panel);

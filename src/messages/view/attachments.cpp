@@ -188,8 +188,8 @@ void drawVideo(const Att& att, const RECT& r) {
         g_tipRect = {x, y, x + px(60), y + px(60)};
     }
 
-    txt(isolated(att.wname) + L"  \u2022  " + fmtSize(att.size),
-        {r.left + px(14), poster.bottom, r.right - px(46), r.bottom}, F[FONT_CAPTION], LIGHT);
+    textOrTip(isolated(att.wname) + L"  \u2022  " + fmtSize(att.size),
+              {r.left + px(14), poster.bottom, r.right - px(46), r.bottom}, F[FONT_CAPTION], LIGHT);
     x = r.right - px(36);
     y = r.bottom - px(CAPTION) / 2 - px(14);
     iconButton({x, y, x + px(28), y + px(28)}, Ic::Download, about(att.fid, [att] { saveAttachment(att); }), false,

@@ -98,7 +98,7 @@ void paintChannelTitle(int x, int top, int end, long long cid, const Channel& c)
         icon(Ic::Lock, float(x), top + (px(HEADER) - 20 * g_dpi) / 2, 20 * g_dpi, C.textDim);
         x += px(28);
     } else {
-        title = L"# " + title;
+        title = L"# " + isolated(title);
     }
     int titleEnd = std::min(x + textSize(F[FONT_TITLE], title) + px(4), std::max(end, x + px(60)));
     txt(title, {x, top, titleEnd, top + px(HEADER)}, F[FONT_TITLE], C.text);

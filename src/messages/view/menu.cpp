@@ -63,8 +63,9 @@ void pickReaction(long long mid) {
 }
 
 void reportMessage(const Msg& msg) {
-    std::wstring summary = isolated(wname(msg.uid)) + L": " + isolated(msg.text.empty() ? W(msg.content) : msg.text);
-    if (summary.size() > 300) summary = summary.substr(0, 300) + L"...";
+    std::wstring text = msg.text.empty() ? W(msg.content) : msg.text;
+    if (text.size() > 300) text = text.substr(0, 300) + L"...";
+    std::wstring summary = isolated(wname(msg.uid)) + L": " + isolated(text);
     size_t files = msg.att.size();
     if (files) summary += L"  [" + std::to_wstring(files) + (files == 1 ? L" file]" : L" files]");
     openReport("message", msg.mid, msg.uid, L"Report a message", summary);
