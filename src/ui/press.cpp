@@ -111,7 +111,7 @@ static struct {
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
-    bool once = false;    // clickOnce() was called
+    bool once = false;    // a double click must not act twice, see clickOnce()
     bool refused = false; // or without a click, because the pointer has slipped off the control
 } g_lastPress;
 void clickOnce() { g_lastPress.once = true; }
@@ -422,12 +422,13 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
         g_clickMissed = g_lastPress.refused && mayMeanControl(at, when);
         return false;
     }
-    ctx.pressed = std::move(*pressed);
+    ctx.pressed = *pressed;
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
     g_mousePress = MousePress::COUNTS;
-    g_lastPress = {at, when};
+    // If the control has just moved away, another one may lie here.
+    g_lastPress = {at, when, !same(spotOf(*pressed), spotAt(ctx, p))};
     changeByUser(at);
     SetCapture(wnd);
     return true;

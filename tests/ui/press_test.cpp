@@ -407,6 +407,9 @@ TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {
         }
         click();
         EXPECT_EQ(heard(), c.heard) << c.what;
+        passTime(200); // the second half of a double click
+        click();
+        EXPECT_EQ(heard(), "") << c.what;
     }
 }
 
