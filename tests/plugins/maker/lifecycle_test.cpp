@@ -120,10 +120,10 @@ TEST_F(MakerLife, FoldsStayWithTheirEventsThroughUndoAndRedo) {
 
 TEST_F(MakerLife, TheNextPluginHasAllBlocks) {
     open(GREETER, 4);
-    fill(FIELD_PALETTE_SEARCH, "stop");
-    EXPECT_FALSE(find("Repeat"));
+    fill(FIELD_PALETTE_SEARCH, "repeat");
+    EXPECT_FALSE(find("When someone leaves"));
     open(GREETER, 5);
-    EXPECT_TRUE(find("Repeat"));
+    EXPECT_TRUE(find("When someone leaves"));
 }
 
 TEST_F(MakerLife, AltAndAnArrowMoveTheBlock) {

@@ -193,7 +193,7 @@ TEST_F(ChannelSettings, AskBeforeTheyShowWhatOnlyTheCategoryHides) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
-        channel(TIDES, {{"parent", "32"}});
+        channel(TIDES, {{"parent", "32"}, {"priv", "0"}});
         edit(c.cid);
         c.change();
         click("Save");
