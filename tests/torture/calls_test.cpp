@@ -187,7 +187,7 @@ struct Calls : Torture {
 
     void enter(long long cid) {
         if (!g_channels.count(cid) || g_net.state != NET_UP) return;
-        if (g_mo.kind != Mo::None || g_ringCid) return; // they cover the window
+        if (g_mo.kind != Mo::None || g_ringCid) return;                    // they cover the window
         const bool refused = cid == direct && friendOf(mate) == "blocked"; // the user stays where they are
         if (!refused) choose(cid);
         if (g_prefs.mute) toggleMute();
