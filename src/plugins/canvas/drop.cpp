@@ -102,17 +102,15 @@ static void addEvent(POINT corner, PlNode event) {
     plInsertAt({.path = {}, .index = (int)g_ped.handlers.size(), .topLevel = true, .valid = true}, std::move(event));
 }
 
-// An event that is dropped directly above a loose stack takes over its blocks.
+// An event that is dropped directly above loose stacks takes over their blocks.
 static void moveEvent(int top, POINT corner) {
     PlNode& event = g_ped.handlers[top];
     plSetPlace(event, plCanvasPoint(corner));
-    auto under = std::ranges::find_if(g_ped.drafts, [&](const PlNode& stack) {
-        POINT at = plWindowPoint(plPlaceOf(stack));
-        return abs(at.x - corner.x) < px(60) && abs(at.y - corner.y - g_plGhostH) < px(30);
-    });
-    if (under != g_ped.drafts.end()) {
-        plGiveChannels(under->body, gv(event, "on"));
-        std::ranges::move(std::exchange(under->body, {}), std::back_inserter(event.body));
+    for (PlNode& stack : g_ped.drafts) {
+        const POINT at = plWindowPoint(plPlaceOf(stack));
+        if (abs(at.x - corner.x) >= px(60) || abs(at.y - corner.y - g_plGhostH) >= px(30)) continue;
+        plGiveChannels(stack.body, gv(event, "on"));
+        std::ranges::move(std::exchange(stack.body, {}), std::back_inserter(event.body));
     }
     plSelect({top});
     // The event stays where the user has dropped it, even at the edge of the view. Only if that was on another event,
