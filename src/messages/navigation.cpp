@@ -77,7 +77,7 @@ void openVoiceChat(long long cid) {
 void openDm(long long uid, bool call) {
     const long long cid = conversationFor(uid);
     // Joining the call asks for the conversation's id. So requestHistory must not ask for it, too.
-    if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()};
+    if (cid < 0 && call && friendOf(uid) != "blocked") g_chan[cid] = {.loading = true, .askedAt = GetTickCount()};
     if (cid != g_selChan) letEditsWait(cid); // the user wants to write something new
     selectChannel(cid);
     // Takes back closeDm() for the service, too.

@@ -36,21 +36,21 @@ void configureFonts() {
 }
 
 // Returns the installed family with this name, or else the first one that begins with it ("Figtree Medium"), or "".
-// Asks fontconfig: pango would first list the styles of all fonts, which delays the first window.
 std::string registeredFamily(const std::string& name) {
     if (name.empty()) return "";
-    configureFonts();
+    PangoFontFamily** families = nullptr;
+    int count = 0;
+    pango_font_map_list_families(pango_context_get_font_map(qv_fontContext()), &families, &count);
     std::string found;
-    for (FcSetName kind : {FcSetSystem, FcSetApplication}) {
-        const FcFontSet* fonts = FcConfigGetFonts(nullptr, kind);
-        for (int i = 0; fonts && i < fonts->nfont; i++) {
-            FcChar8* text = nullptr;
-            if (FcPatternGetString(fonts->fonts[i], FC_FAMILY, 0, &text) != FcResultMatch) continue;
-            const char* family = reinterpret_cast<const char*>(text);
-            if (strcasecmp(family, name.c_str()) == 0) return family;
-            if (found.empty() && strncasecmp(family, (name + " ").c_str(), name.size() + 1) == 0) found = family;
+    for (int i = 0; i < count; i++) {
+        std::string family = pango_font_family_get_name(families[i]);
+        if (strcasecmp(family.c_str(), name.c_str()) == 0) {
+            found = family;
+            break;
         }
+        if (found.empty() && strncasecmp(family.c_str(), (name + " ").c_str(), name.size() + 1) == 0) found = family;
     }
+    g_free(families);
     return found;
 }
 

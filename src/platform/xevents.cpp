@@ -315,15 +315,33 @@ static void hear(const XEvent& x) {
     }
 }
 
-// SDL 2 keeps the letters of the layout in which the program started; SDL 3 doesn't. So after a change from an English
-// layout to a German one, Ctrl+Z would be Ctrl+Y.
+// ---- the keyboard's layout ----
+
+// Returns the character that the key types without Shift and the like, in the layout that is used now. 0: none.
+static SDL_Keycode characterOf(unsigned code, unsigned state) {
+    KeySym symbol = NoSymbol;
+    unsigned used;
+    const unsigned layout = XkbBuildCoreState(0, XkbGroupForCoreState(state));
+    XkbLookupKeySym(g_display, KeyCode(code), layout, &used, &symbol);
+    return symbol >> 8 == 0xFF ? 0 : SDL_Keycode(xkb_keysym_to_utf32(xkb_keysym_t(symbol))); // 0xFF..: see typed()
+}
+
+// SDL 2 goes on using the layout in which the program started: after a change from an English layout to a German one,
+// Ctrl+Z would be Ctrl+Y. A key that is held during the change stays the same key until it is released.
 static void followLayout(SDL_Keysym& key) {
-    const auto isLetter = [](KeySym symbol) { return symbol >= XK_a && symbol <= XK_z; };
-    if (!qv_codeOf(key)) return;
-    const int group = XkbGroupForCoreState(qv_stateOf(key));
-    const KeySym now = XkbKeycodeToKeysym(g_display, KeyCode(qv_codeOf(key)), group, 0);
-    if (now > XK_space && now <= XK_ydiaeresis && (isLetter(now) || isLetter(KeySym(key.sym))))
-        key.sym = SDL_Keycode(now);
+    constexpr unsigned CODE_OF_A = 38;      // of the key that types "a" on English keyboards
+    static SDL_Keycode pressedAs[256] = {}; // by code; 0: SDL knows best, as for Enter
+    const unsigned code = qv_codeOf(key), state = qv_stateOf(key);
+    if (!code) return;
+    if (key.unused & QV_NEW_PRESS) {
+        const SDL_Keycode a = characterOf(CODE_OF_A, state);
+        const bool hasLatinLetters = a >= 'a' && a <= 'z';
+        const bool isLetterKey = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
+        // Without Latin letters the key's place decides, also for the Hebrew "/", which is on the Q key.
+        pressedAs[code] =
+            isLetterKey && !hasLatinLetters ? 'a' + key.scancode - SDL_SCANCODE_A : characterOf(code, state);
+    }
+    if (pressedAs[code]) key.sym = pressedAs[code];
 }
 
 static void completePress(SDL_Keysym& key) {

@@ -40,9 +40,9 @@ SIZE fullProfileSize();
 // ---- channels that only their category hides from everyone ----
 
 struct Channel;
-bool movingShows(const Channel& c, long long category);         // everyone would see it in that category (0: in none)
-void askToShow(const Channel& c, std::function<void()> change); // asks before a change that shows it
-std::wstring whatDeletingShows(long long category);             // a sentence for the question, or nothing
+bool movingShows(const Channel& c, long long category); // everyone would see it in that category (0: in none)
+void askToShow(const Channel& c, const std::function<void()>& change); // it, or what is in that category
+std::wstring whatDeletingShows(long long category);                    // a sentence for the question, or nothing
 
 // ---- helpers ----
 

@@ -1,5 +1,6 @@
 #include "store/permissions.h"
 
+#include "store/clock.h"
 #include "store/people.h"
 #include "store/records.h"
 
@@ -52,6 +53,12 @@ long long chanPerms(long long cid) {
 }
 
 bool canIn(long long cid, long long mask) { return (chanPerms(cid) & mask) != 0; }
+
+bool mayWriteIn(long long cid) {
+    const Channel& c = channelOf(cid);
+    const bool muted = c.gid && memberOf(c.gid, g_me.id).mu > serviceNow();
+    return !muted && c.req != 1 && canIn(cid, Perm::SendMessages);
+}
 
 bool moderates(const Channel& c, long long bit) { return c.kind != CH_DM && (permsOf(c.gid, g_me.id) | c.perms) & bit; }
 

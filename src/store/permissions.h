@@ -49,6 +49,7 @@ long long permsOf(long long gid, long long uid);
 // My bits in one channel, as calculated by the service; 0 for an unknown channel.
 long long chanPerms(long long cid);
 bool canIn(long long cid, long long mask); // at least one bit of the mask
+bool mayWriteIn(long long cid);            // now: false while muted, and before a message request is accepted
 // True if I have this right over other people there: by a role in the server, or in this channel only.
 bool moderates(const Channel& c, long long bit);
 

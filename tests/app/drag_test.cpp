@@ -66,6 +66,24 @@ TEST_F(ChannelDrops, GoBeforeTheRowBelowAndIntoTheCategoryAbove) {
     EXPECT_EQ(drop(99, 30), "0 packets");
 }
 
+// Only its category hides a channel: outside of it, everyone could read what was written there.
+TEST_F(ChannelDrops, AskBeforeTheyShowAHiddenChannel) {
+    g_roles[50] = {.gid = 7, .def = true};
+    g_channels[10].ovr = {{50, {0, 1}}}; // nobody may see it
+    EXPECT_EQ(drop(3, 45), "1:0,10:0,3:10,2:10,20:0,4:20") << "it stays in that category";
+    EXPECT_EQ(drop(20, 25), "1:0,20:0,4:20,10:0,2:10,3:10") << "a category takes its permissions along";
+    EXPECT_EQ(drop(4, 45), "1:0,10:0,4:10,2:10,3:10,20:0") << "now it is hidden";
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    EXPECT_EQ(drop(2, 500), "0 packets");
+    ASSERT_EQ(g_mo.kind, Mo::Confirm);
+    const std::function<void()> confirm = g_mo.onConfirm; // it closes the question
+    confirm();
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    EXPECT_EQ(sent().at(0).g("order"), "1:0,10:0,3:10,20:0,4:20,2:20");
+    g_channels[2].priv = true;
+    EXPECT_EQ(drop(2, 5), "2:0,1:0,10:0,3:10,20:0,4:20");
+}
+
 TEST_F(Drops, ServersThatWereNotDrawnKeepTheirPlaceAtTheEnd) {
     for (long long gid : {1, 2, 3, 4}) g_guilds[gid];
     g_guildOrder = {3, 1, 2, 4};

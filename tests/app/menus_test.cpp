@@ -11,6 +11,7 @@
 #include "servers/sidebar.h"
 #include "store/account.h"
 #include "store/order.h"
+#include "store/permissions.h"
 #include "store/prefs.h"
 #include "ui/testwindow.h"
 #include "voice/audio.h"
@@ -182,6 +183,30 @@ TEST_F(Menus, DoWhatTheirRowsSay) {
         {mine, {"Edit message", "type  a lot\n"}, "msg_edit content=Thanks a lot mid=92"},
         {mine, {"Delete message", "Delete"}, "msg_delete mid=92"},
     });
+}
+
+// Elsewhere there is no composer for the edit.
+TEST_F(Menus, OfferAnEditOnlyWhereIMayWrite) {
+    const auto offers = [this] {
+        const POINT message = middle(find("Thanks").value_or(RECT{}));
+        move(message);
+        const bool button = std::ranges::any_of(std::vector(g_mainCtx.hits), [this](const Hit& h) {
+            move(middle(h.rect));
+            return g_tipPending == L"Edit";
+        });
+        rightClick(message);
+        const bool row = find("Edit message").has_value();
+        closeOverlays(OV_MENU);
+        return std::pair(button, row);
+    };
+    const std::pair both(true, true), none(false, false);
+    EXPECT_EQ(offers(), both);
+    receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "1"}, {"mu", "4102444800"}}});
+    EXPECT_EQ(offers(), none) << "muted";
+    receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "1"}, {"mu", "0"}}});
+    EXPECT_EQ(offers(), both);
+    g_channels[50].perms &= ~Perm::SendMessages;
+    EXPECT_EQ(offers(), none) << "an announcement channel, for example";
 }
 
 using Buttons = Menus;

@@ -98,6 +98,26 @@ LRESULT parentProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
 using Selection = std::pair<int, int>;
 } // namespace
 
+TEST_F(EditControl, TheCaretBlinksOnlyWhileTheKeyboardIsHere) {
+    make(0);
+    const auto comesToFront = [&](bool front) {
+        return eventually([&] { return pump(), (GetForegroundWindow() == parent) == front; });
+    };
+    const auto blinks = [&] {
+        constexpr WPARAM BLINK_TIMER = 0xCAFE;
+        const bool before = (ask(WM_TIMER, BLINK_TIMER), edit->edit->caretOn);
+        return (ask(WM_TIMER, BLINK_TIMER), edit->edit->caretOn) != before;
+    };
+    ASSERT_TRUE(comesToFront(true));
+    EXPECT_TRUE(blinks());
+    ShowWindow(parent, SW_MINIMIZE);
+    ASSERT_TRUE(comesToFront(false));
+    EXPECT_FALSE(blinks() || edit->edit->caretOn);
+    SetForegroundWindow(parent);
+    ASSERT_TRUE(comesToFront(true));
+    EXPECT_TRUE(blinks());
+}
+
 TEST_F(EditControl, LineBreaksAreConvertedToOneKind) {
     const wchar_t* given = L"a\nb\rc\r\nd";
     make(ES_MULTILINE, given);

@@ -133,6 +133,41 @@ TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(VK_OEM_COMMA));
 }
 
+// SDL 2 still reports the symbols of the layout in which the program started.
+TEST_F(Input, KeysFollowTheLayoutInWhichTheyArePressed) {
+    ASSERT_EQ(system("setxkbmap us,de,fr,il"), 0);
+    enum { ENGLISH, GERMAN, FRENCH, HEBREW };
+    const struct {
+        int layout, code;
+        SDL_Keycode english;
+        SDL_Scancode place;
+        int vk;
+    } keys[] = {{ENGLISH, 52, 'z', SDL_SCANCODE_Z, 'Z'},
+                {GERMAN, 52, 'z', SDL_SCANCODE_Z, 'Y'},
+                {GERMAN, 29, 'y', SDL_SCANCODE_Y, 'Z'},
+                {FRENCH, 24, 'q', SDL_SCANCODE_Q, 'A'},
+                {FRENCH, 58, 'm', SDL_SCANCODE_M, VK_OEM_COMMA},
+                {FRENCH, 59, ',', SDL_SCANCODE_COMMA, VK_OEM_1},
+                {FRENCH, 10, '1', SDL_SCANCODE_1, '1'},
+                {HEBREW, 38, 'a', SDL_SCANCODE_A, 'A'},
+                {HEBREW, 24, 'q', SDL_SCANCODE_Q, 'Q'}, // types "/"
+                {HEBREW, 59, ',', SDL_SCANCODE_COMMA, VK_OEM_COMMA}};
+    for (const auto& k : keys) {
+        SCOPED_TRACE(std::to_string(k.layout) + " " + SDL_GetScancodeName(k.place));
+        tellKey(main.w->sdlWindow, k.code, k.layout, true, 7000);
+        key(k.english, k.place);
+        settle();
+        EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(k.vk));
+        EXPECT_TRUE(qvs().keys[k.vk]);
+        // Otherwise a microphone that this key opens would stay open.
+        tellKey(main.w->sdlWindow, k.code, (k.layout + 1) % 4, false, 7001);
+        key(k.english, k.place, 0, false);
+        settle();
+        EXPECT_FALSE(qvs().keys[k.vk]) << "also if the layout has changed meanwhile";
+    }
+    ASSERT_EQ(system("setxkbmap us"), 0);
+}
+
 TEST_F(Input, TheKeypadMovesTheCaretWithoutNumLock) {
     const struct {
         const char* types;

@@ -2,6 +2,7 @@
 #include "xpress.h"
 
 #include <SDL_syswm.h>
+#include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XInput2.h>
@@ -22,26 +23,34 @@ static void tell(SDL_SysWMmsg* message) {
     SDL_PushEvent(&e);
 }
 
-static void tell(SDL_Window* window, int type, const char* types, unsigned held, Time at) {
+static void tell(SDL_Window* window, int type, unsigned code, unsigned held, Time at) {
     SDL_SysWMmsg message = {};
     XKeyEvent& key = message.msg.x11.event.xkey;
     key.type = type;
     key.display = onX11(window).display;
-    key.keycode = XKeysymToKeycode(key.display, XStringToKeysym(types));
+    key.keycode = code;
     key.state = held;
     key.time = at;
     tell(&message);
+}
+
+static unsigned codeOf(SDL_Window* window, const char* types) {
+    return XKeysymToKeycode(onX11(window).display, XStringToKeysym(types));
 }
 
 void tellPress(SDL_Window* window, const char* types, XModifier modifier) {
     const unsigned held = modifier == XModifier::Control ? ControlMask
                           : modifier == XModifier::Alt   ? Mod1Mask
                                                          : Mod5Mask;
-    tell(window, KeyPress, types, held, 0);
+    tell(window, KeyPress, codeOf(window, types), held, 0);
 }
 
 void tellKey(SDL_Window* window, const char* types, bool down, unsigned at) {
-    tell(window, down ? KeyPress : KeyRelease, types, 0, at);
+    tell(window, down ? KeyPress : KeyRelease, codeOf(window, types), 0, at);
+}
+
+void tellKey(SDL_Window* window, int code, int layout, bool down, unsigned at) {
+    tell(window, down ? KeyPress : KeyRelease, unsigned(code), XkbBuildCoreState(0, unsigned(layout)), at);
 }
 
 static void tellDevice(int type, unsigned at, int button = Button1) {

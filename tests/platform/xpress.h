@@ -10,8 +10,10 @@ enum class XModifier { Control, Alt, AltGr };
 // `types`: the X name of the character that the key types, such as "slash".
 void tellPress(SDL_Window* window, const char* types, XModifier modifier);
 void tellKey(SDL_Window* window, const char* types, bool down, unsigned at); // `at`: in the server's clock
-void tellButton(bool down, unsigned at, int number = 1);                     // as SDL 3 receives it
-void tellReleaseElsewhere(int number);                                       // of a button, in another window
+// `layout`: its place in the user's list, from 0.
+void tellKey(SDL_Window* window, int code, int layout, bool down, unsigned at);
+void tellButton(bool down, unsigned at, int number = 1); // as SDL 3 receives it
+void tellReleaseElsewhere(int number);                   // of a button, in another window
 void tellFinger(bool down, unsigned at);
 // A small turn of the wheel, or of two fingers on a touchpad, at this position of the window.
 void tellStep(SDL_Window* window, double notchesRight, double notchesDown, int x, int y, unsigned at);

@@ -429,6 +429,14 @@ TEST_F(Engine, ADeclinedCallEnds) {
     sent();
     joinVoice(20, true);
     EXPECT_TRUE(sent().empty()) << "it would ring for her until I leave";
+    joins();
+    sent();
+    joinVoice(20, false);
+    EXPECT_TRUE(sent().empty() && g_myVoice && g_mo.kind == Mo::None) << "nor does it end another call";
+    g_friends[9] = "blocked";
+    openDm(9, true);
+    EXPECT_TRUE(std::ranges::any_of(sent(), [](const Pkt& p) { return p.type == "dm_open" && p.g("call") == "0"; }))
+        << "no call will ask for the new conversation";
 }
 
 TEST_F(Engine, AnotherRoomOpensOnlyAfterConfirmingToLeaveTheCall) {

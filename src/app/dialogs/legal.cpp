@@ -13,11 +13,9 @@ static void replaceAll(std::wstring& text, const std::wstring& from, const std::
 }
 
 std::wstring legalText(const std::wstring& operatorName) {
-    std::wstring text;
-    for (const wchar_t* at = LEGAL_TEXT; *at; at++) {
-        if (*at != '\n') text += *at;
-        else if (at[1] != ' ') text += L"\r\n"; // as text fields need it; a blank continues the line before
-    }
+    std::wstring text = LEGAL_TEXT;
+    replaceAll(text, L"\n ", L" ");   // a line that continues the one before
+    replaceAll(text, L"\n", L"\r\n"); // as text fields need it
     replaceAll(text, L"{{OPERATOR}}",
                operatorName.empty() ? L"the person who runs Quorvel (contact details below)" : operatorName);
     replaceAll(text, L"{{ADS_APP}}", g_lxa);

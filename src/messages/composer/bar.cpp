@@ -400,7 +400,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     const Member& me = memberOf(c.gid, g_me.id);
     const long long now = serviceNow();
     const bool muted = c.gid && me.mu > now; // then no permission helps
-    if (muted || !canIn(cid, Perm::SendMessages)) {
+    if (!mayWriteIn(cid)) {
         top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c)) - px(8);
         keepFocusForLater();
         return;

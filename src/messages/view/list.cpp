@@ -432,7 +432,7 @@ ListView viewOf(RECT area, long long cid) {
     v.gid = c.kind == CH_DM ? 0 : c.gid;
     v.textX = area.left + px(20) + px(38) + px(14); // margin, avatar, gap
     v.textW = std::max(px(80), int(area.right) - v.textX - px(24));
-    v.mayWrite = canIn(cid, Perm::SendMessages);
+    v.mayWrite = mayWriteIn(cid);
     v.mayReact = canIn(cid, Perm::AddReactions);
     v.mayPin = canIn(cid, Perm::ManageMessages | Perm::PinMessages);
     v.mayManage = moderates(c, Perm::ManageMessages);

@@ -65,7 +65,7 @@ bool plOpenDraft(const PlOpening& plugin) {
     plLoadDetailBoxes();
     plLoadFields();
     plSnapshot();
-    fset(FIELD_PALETTE_SEARCH, L""); // otherwise the palette would still show only what the last plugin needed
+    clearFields({FIELD_PALETTE_SEARCH, FIELD_GUIDE_SEARCH, FIELD_CODE_FIND}); // what was searched for the last plugin
     plScrollToTop(SCROLL_PANEL2);
     if (g_prefs.plcode) plSetMode(true);
     SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr);

@@ -35,7 +35,7 @@ std::map<std::string, std::string> plValsFrom(const std::string& json) {
 void plServerOpen(long long gid) {
     g_plv = {};
     g_plv.gid = gid;
-    fset(FIELD_STORAGE_SECRET, L""); // of a form that was left open for another server
+    clearFields({FIELD_STORAGE_SECRET, FIELD_LIBRARY_SEARCH}); // typed for another server
     plAskServer();
     if (g_prefs.dev) plAskMine();
 }

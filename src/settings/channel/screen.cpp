@@ -30,8 +30,10 @@ bool overviewEdited(const Channel& c) {
            g_mo.chParent != c.parent || g_mo.chLimit != c.limit;
 }
 
+using Overrides = decltype(Channel::ovr);
+
 // Leaves out entries that neither allow nor deny anything.
-decltype(Channel::ovr) inForce(decltype(Channel::ovr) overrides) {
+Overrides inForce(Overrides overrides) {
     std::erase_if(overrides, [](const auto& entry) { return !entry.second.first && !entry.second.second; });
     return overrides;
 }
@@ -91,8 +93,7 @@ Pkt overridesPacket() {
 }
 
 // True if I can see a channel with these settings. If one of my roles allows it and another one denies it, I can.
-bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
-              const decltype(Channel::ovr)& overrides) {
+bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles, const Overrides& overrides) {
     if (permsOf(gid, g_me.id) & Perm::Administrator) return true;
     bool admitted = !isPrivate, allowed = false, denied = false;
     for (long long rid : memberOf(gid, g_me.id).roles) {
@@ -107,23 +108,42 @@ bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
 }
 
 // Adds the overrides of the category, except for roles that the channel itself has overrides for.
-decltype(Channel::ovr) withCategory(const decltype(Channel::ovr)& own, long long category) {
-    auto all = inForce(own);
-    const auto& inherited = channelOf(category).ovr;
-    all.insert(inherited.begin(), inherited.end());
+Overrides withCategory(const Overrides& own, const Overrides& category) {
+    Overrides all = inForce(own);
+    all.insert(category.begin(), category.end());
     return all;
 }
 
+bool locksMeOut(const Channel& c) {
+    const Overrides &before = channelOf(c.parent).ovr, &after = channelOf(g_mo.chParent).ovr;
+    return admitsMe(c.gid, c.priv, admitted(c), withCategory(c.ovr, before)) &&
+           !admitsMe(c.gid, g_mo.chPriv, g_mo.chRoles, withCategory(g_mo.chOvr, after));
+}
+
 // True if everyone can see a channel with these settings.
-bool admitsAll(bool isPrivate, const decltype(Channel::ovr)& overrides, long long category) {
-    return !isPrivate && std::ranges::none_of(withCategory(overrides, category), [](const auto& entry) {
+bool admitsAll(bool isPrivate, const Overrides& own, const Overrides& category) {
+    return !isPrivate && std::ranges::none_of(withCategory(own, category), [](const auto& entry) {
         return roleOf(entry.first).def && entry.second.second & VIEW_CHANNEL;
     });
 }
 
-bool locksMeOut(const Channel& c) {
-    return admitsMe(c.gid, c.priv, admitted(c), withCategory(c.ovr, c.parent)) &&
-           !admitsMe(c.gid, g_mo.chPriv, g_mo.chRoles, withCategory(g_mo.chOvr, g_mo.chParent));
+// True if only the category's overrides hide the channel from everyone, and these would not.
+bool showsWith(const Channel& c, const Overrides& category) {
+    return !admitsAll(c.priv, c.ovr, channelOf(c.parent).ovr) && admitsAll(c.priv, c.ovr, category);
+}
+
+// The same for any channel in the category.
+bool showsAnyWith(long long category, const Overrides& overrides) {
+    return std::ranges::any_of(g_channels, [&](const auto& entry) {
+        return entry.second.parent == category && showsWith(entry.second, overrides);
+    });
+}
+
+// The same for what is being edited. An override of the channel for any permission replaces all that its category says
+// about that role.
+bool draftShows(const Channel& c) {
+    if (c.kind == CH_CATEGORY) return showsAnyWith(g_mo.target, g_mo.chOvr);
+    return showsWith(c, {}) && admitsAll(g_mo.chPriv, g_mo.chOvr, channelOf(g_mo.chParent).ovr);
 }
 
 // ---- the dialog ----
@@ -167,25 +187,30 @@ void page(PageColumn& col) {
 
 } // namespace
 
-bool movingShows(const Channel& c, long long category) {
-    return !admitsAll(c.priv, c.ovr, c.parent) && admitsAll(c.priv, c.ovr, category);
+static void askBefore(const std::function<void()>& change, const std::wstring& title, const wchar_t* text,
+                      const wchar_t* button) {
+    confirmBox(title, text, button, true, false, [change] {
+        if (!onlineOrToast()) return;
+        closeModal();
+        change();
+    });
 }
+
+bool movingShows(const Channel& c, long long category) { return showsWith(c, channelOf(category).ovr); }
 
 std::wstring whatDeletingShows(long long category) {
-    const bool hides = std::ranges::any_of(g_channels, [category](const auto& entry) {
-        return entry.second.parent == category && movingShows(entry.second, 0);
-    });
-    return hides ? L" Everyone will see the channels that only this category hides." : L"";
+    return showsAnyWith(category, {}) ? L" Everyone will see the channels that only this category hides." : L"";
 }
 
-void askToShow(const Channel& c, std::function<void()> change) {
-    confirmBox(L"Show " + isolated(W(c.name)) + L" to everyone?",
-               L"Only its category hides it. After this change, everyone can read what was written there.", L"Show it",
-               true, false, [change] {
-                   if (!onlineOrToast()) return;
-                   closeModal();
-                   change();
-               });
+void askToShow(const Channel& c, const std::function<void()>& change) {
+    const std::wstring name = isolated(W(c.name));
+    if (c.kind == CH_CATEGORY)
+        return askBefore(
+            change, L"Show the channels in " + name + L" to everyone?",
+            L"After this change, everyone can read what was written in those that only this category hides.",
+            L"Show them");
+    askBefore(change, L"Show " + name + L" to everyone?",
+              L"Only its category hides it. After this change, everyone can read what was written there.", L"Show it");
 }
 
 void openChannelSettings(long long cid) {
@@ -250,16 +275,10 @@ void saveChannel() {
         for (const Pkt& change : changes) g_net.send(change);
     };
     repaint();
-    const bool hidden = movingShows(c, 0); // by its category alone
-    if (hidden && admitsAll(g_mo.chPriv, g_mo.chOvr, g_mo.chParent)) return askToShow(c, send);
+    if (draftShows(c)) return askToShow(c, send);
     if (!locksMeOut(c)) return send();
-    confirmBox(L"Lock yourself out of " + isolated(W(c.name)) + L"?",
-               L"None of your roles could see it any more. Only someone else can let you back in.", L"Lock me out",
-               true, false, [send] {
-                   if (!onlineOrToast()) return;
-                   closeModal();
-                   send();
-               });
+    askBefore(send, L"Lock yourself out of " + isolated(W(c.name)) + L"?",
+              L"None of your roles could see it any more. Only someone else can let you back in.", L"Lock me out");
 }
 
 void channelLabel(PageColumn& col, const std::wstring& text) {

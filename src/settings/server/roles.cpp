@@ -173,7 +173,7 @@ void rolesTab(PageColumn& col, long long gid) {
     int divider = list.right() + px(14), left = list.right() + px(28);
     roleList(list, {col.x - px(4), pane.top, divider, pane.bottom}, gid, roles, selected);
 
-    fillRect({divider, list.y, divider + 1, pane.bottom}, C.alt);
+    fillRect({divider, pane.top, divider + 1, pane.bottom}, C.alt);
     PageColumn editor{left, col.y, std::min<int>(pane.right - left - px(110), px(760))};
     const size_t first = g_ctx->hits.size();
     if (selected) roleEditor(editor, selected);

@@ -118,6 +118,14 @@ TEST_F(MakerLife, FoldsStayWithTheirEventsThroughUndoAndRedo) {
     EXPECT_EQ(g_ped.folded, std::set{2});
 }
 
+TEST_F(MakerLife, TheNextPluginHasAllBlocks) {
+    open(GREETER, 4);
+    fill(FIELD_PALETTE_SEARCH, "repeat");
+    EXPECT_FALSE(find("When someone leaves"));
+    open(GREETER, 5);
+    EXPECT_TRUE(find("When someone leaves"));
+}
+
 TEST_F(MakerLife, AltAndAnArrowMoveTheBlock) {
     open("on join {\n stop\n send \"Hi\"\n}");
     plSelect({0, PL_BODY, 1});

@@ -145,6 +145,72 @@ TEST_F(ChannelSettings, LockingYourselfOutNeedsConfirmation) {
     EXPECT_TRUE(find("Lock yourself out of tides?"));
 }
 
+TEST_F(ChannelSettings, AskBeforeTheyShowWhatOnlyTheCategoryHides) {
+    channel(DOCKS, {{"ovr", "50:0:1"}}); // 50: everyone
+    const auto move = [this] {
+        click("Docks", {px(200), 0, g_W, g_H});
+        click("No category");
+    };
+    const struct {
+        const char* what;
+        long long cid;
+        std::function<void()> change;
+        const char* question;
+    } cases[] = {
+        {"moved out", TIDES, move, "Show tides to everyone?"},
+        {"moved out, but private", TIDES,
+         [&] {
+             channel(TIDES, {{"parent", "32"}, {"priv", "1"}});
+             move();
+         },
+         ""},
+        {"renamed", TIDES, [this] { fill(FIELD_CHANNEL_NAME, "ebb"); }, ""},
+        {"an override of its own replaces the category's", TIDES,
+         [this] {
+             click("Permissions");
+             set("Attach files", "Deny");
+         },
+         "Show tides to everyone?"},
+        {"which it repeats", TIDES,
+         [this] {
+             click("Permissions");
+             set("Attach files", "Deny");
+             set("View channel", "Deny");
+         },
+         ""},
+        {"the category's own", DOCKS,
+         [this] {
+             click("Permissions");
+             set("View channel", "Default");
+         },
+         "Show the channels in Docks to everyone?"},
+        {"another permission", DOCKS,
+         [this] {
+             click("Permissions");
+             set("Attach files", "Deny");
+         },
+         ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        channel(TIDES, {{"parent", "32"}, {"priv", "0"}});
+        edit(c.cid);
+        c.change();
+        click("Save");
+        EXPECT_EQ(heard().empty(), *c.question != 0);
+        EXPECT_EQ(g_mo.kind == Mo::Confirm, *c.question != 0);
+        EXPECT_TRUE(!*c.question || find(c.question));
+        closeAllModals();
+    }
+    for (const bool hides : {true, false}) {
+        if (!hides) channel(DOCKS, {{"ovr", ""}});
+        edit(DOCKS);
+        click("Delete category");
+        EXPECT_EQ(shows("Everyone will see the channels that only this category hides."), hides);
+        closeAllModals();
+    }
+}
+
 TEST_F(ChannelSettings, NoticeDoesNotCoverTheSaveButton) {
     edit(TIDES);
     answer("ok", "channel_update", "Saved");
