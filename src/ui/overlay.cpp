@@ -139,8 +139,11 @@ void destroyOverlay(Overlay* o) {
     noteWindows();
     if (o->takesText) backToText();
     if (!IsRectEmpty(&o->anchor)) {
-        bool fromWithin = g_runningCallbacks > 0; // by a row or a key: the next click on its control opens it again
-        g_closedAnchor = fromWithin ? RECT{} : o->anchor;
+        constexpr double LOOK_MS = 1000;
+        const bool fromWithin = g_runningCallbacks > 0; // by a row or a key
+        // By the second half of a slow double click, whose user types at once and means the card.
+        const bool unseen = o->takesText && preciseMs() - o->openedAt < LOOK_MS;
+        g_closedAnchor = fromWithin || unseen ? RECT{} : o->anchor; // {}: the next click on its control opens it again
         g_closedAt = GetTickCount();
     }
     bool fades = !g_reducedMotion && o->kind & OV_ANCHORED && IsWindowVisible(o->hwnd);

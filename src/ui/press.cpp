@@ -463,7 +463,7 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     auto click = release(ctx, pressed, pressed.click, p);
     // Nobody reconsiders a press in less time: the pointer has slipped off the control.
     const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < FASTEST_MS;
-    if (!click && pressed.click && !pressed.drag && quick) g_clickMissed = g_lastPress.refused = true;
+    if (!click && pressed.click && quick) g_clickMissed = g_lastPress.refused = true;
     return click;
 }
 

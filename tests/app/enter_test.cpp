@@ -230,6 +230,34 @@ TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
     EXPECT_EQ(count("msg_send"), 1);
 }
 
+// The hand is already on its way to the keyboard.
+TEST_F(Enter, TextAfterAClickThatSlippedOffItsControlIsNotPosted) {
+    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ask @mira"}}});
+    frame();
+    for (const char* control : {"Mira", "@Mira"}) {
+        pass(5000);
+        const auto place = find(control, {0, 0, g_W - 250, g_H});
+        ASSERT_TRUE(place) << control;
+        press(middle(*place));
+        const POINT below{middle(*place).x, middle(*place).y + 50};
+        move(below);
+        release(below);
+        strokes("HI\r");
+        EXPECT_EQ(count("msg_send"), 0) << control;
+    }
+}
+
+TEST_F(Enter, TextAfterASlowDoubleClickOnAPersonIsNotPostedInTheChannel) {
+    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+    ASSERT_TRUE(place);
+    for (int i = 0; i < 2; i++) click(middle(*place));
+    strokes("HI\r");
+    const std::vector<Pkt> packets = sent();
+    const auto text = std::ranges::find(packets, "msg_send", &Pkt::type);
+    EXPECT_TRUE(text == packets.end() || text->g("cid") != "5");
+    EXPECT_NE(g_selChan, 5);
+}
+
 TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"the wheel", [&] { handle(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120)); }},
