@@ -139,13 +139,15 @@ static std::vector<Place> moveChannel(const std::vector<Place>& order, long long
 }
 
 static void dropChannel(long long dragged, long long below, bool mayShow = false) {
-    if (!g_channels.count(dragged) || !onlineOrToast()) return;
+    const bool gone = !g_channels.count(dragged) || (below && !g_channels.count(below)); // while the user was asked
+    if (gone || !onlineOrToast()) return;
     const long long gid = channelOf(dragged).gid;
     const std::vector<Place> order = channelPlaces(gid);
     const auto move = channelOf(dragged).kind == CH_CATEGORY ? moveCategory : moveChannel;
     const std::vector<Place> places = move(order, dragged, below);
     const Channel& channel = channelOf(dragged);
-    if (!mayShow && channel.kind != CH_CATEGORY && movingShows(channel, parentIn(places, dragged)))
+    const long long category = std::ranges::find(places, dragged, &Place::first)->second; // I may not see it
+    if (!mayShow && channel.kind != CH_CATEGORY && movingShows(channel, category))
         return askToShow(channel, [=] { dropChannel(dragged, below, true); });
     const Pkt wanted = orderRequest(gid, places);
     // The sidebar shows the stored order. If the last drop was lost with the connection, the user may repeat it.

@@ -20,6 +20,7 @@
 #include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
+#include "voice/calls.h"
 
 // ---- what receives the next key ----
 
@@ -106,15 +107,17 @@ void keyTargetChanged(bool expected) {
 
 // True if a click on this window may open something that gets the keyboard.
 static bool mayOpen(const MSG& click) {
-    if (click.hwnd == g_hwnd) return g_mo.kind == Mo::None;
+    if (click.hwnd == g_hwnd) return g_scr == Scr::Main && g_mo.kind == Mo::None;
     const POINT p{GET_X_LPARAM(click.lParam), GET_Y_LPARAM(click.lParam)};
-    return std::ranges::any_of(g_overlays, [&](const Overlay* o) { // a notice: its first region leads to the message
+    return std::ranges::any_of(g_overlays, [&](const Overlay* o) {
+        if (o->hwnd == click.hwnd && o->kind & OV_MENU) return true; // it is still open, and Enter would choose a row
         const bool ofDesktop = GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) & WS_EX_TOPMOST;
-        return o->hwnd == click.hwnd && o->kind & OV_NOTICE && ofDesktop && !hitIndexAt(o->ctx, p);
+        const bool onButton = hitIndexAt(o->ctx, p) > 0; // 0: its ground, which leads to the message; -1: beside it
+        return o->hwnd == click.hwnd && o->kind & OV_NOTICE && ofDesktop && !onButton;
     });
 }
 
-// Returns the card in whose box half a text stands, or null.
+// Returns the card in whose box a text stands, or null.
 static const Overlay* cardWithText() {
     const auto card = std::ranges::find_if(
         g_overlays, [](const Overlay* o) { return o->takesText && !lookUp(g_cardTexts, o->ownerId).empty(); });
@@ -122,12 +125,15 @@ static const Overlay* cardWithText() {
 }
 
 void reviewKeyTarget(const MSG& m) {
-    static const Overlay* begun = nullptr; // cardWithText() after the last message
-    const Overlay* const before = std::exchange(begun, cardWithText());
+    static const Overlay* writesIn = nullptr; // the card in which the user has begun a text or gone on with an old one
+    const Overlay *const before = writesIn, *const card = cardWithText();
+    if (card != writesIn) writesIn = m.message == WM_CHAR ? card : nullptr;
     switch (m.message) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
         if (g_mousePress == MousePress::COUNTS) g_noticesAt = g_pausesAt = 0;
+        // While a call rings, what lies below its panel doesn't open, but the composer still gets the keys.
+        if (g_ringCid && m.hwnd == g_hwnd && !g_mainCtx.pressed.click) g_clickMissed = true;
         [[fallthrough]];
     case WM_LBUTTONUP:
         if (std::exchange(g_clickMissed, false) && mayOpen(m)) keyTargetChanged(false);
@@ -190,8 +196,10 @@ bool isUnmeantKey(const MSG& m) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-        if (isField(m.hwnd)) g_pressedAt = m.time; // the other presses are noted by ui/press
         g_press.vk = 0;
+        if (!isField(m.hwnd)) break; // ui/press decides about these
+        if (isSecondHalf()) return true;
+        g_pressedAt = m.time;
         break;
     case WM_CHAR:
         if (m.wParam > L' ') g_press.vk = 0; // some come without a WM_KEYDOWN: ":" of a French keyboard

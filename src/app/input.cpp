@@ -79,9 +79,11 @@ static void release(POINT p) {
     const DragState drag = std::exchange(g_drag, {});
     const bool isSlider = g_mainCtx.pressed.drag && !drag.kind; // or a scrollbar: it has no click
     // If a dragged row is back in its place, it has been clicked, although the pointer may have slipped off it.
-    const bool slipped = drag.active && overDropList(drag) && !finishDrag(drag) && !drag.carried;
+    const bool moved = drag.active && overDropList(drag) && finishDrag(drag);
+    const bool slipped = drag.active && overDropList(drag) && !moved && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
+    if (moved) g_clickMissed = false;
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();

@@ -12,6 +12,7 @@
 #include "store/people.h"
 #include "store/records.h"
 #include "ui/control.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 
 const COLORREF BANNERS[BANNER_COUNT] = {RGB(0x3D, 0x8B, 0xFF), RGB(0x1F, 0xB6, 0xD6), RGB(0x8B, 0x6C, 0xFF),
@@ -146,7 +147,11 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
 } // namespace
 
 void openProfileCard(long long uid, long long gid, RECT anchor) {
-    if (toggleGuard(anchor)) return;
+    if (toggleGuard(anchor)) {
+        clickOnce(0);         // the second half of a double click opens it again
+        g_clickMissed = true; // what is typed now may still be for this person
+        return;
+    }
     closeOverlays(OV_ANCHORED);
     if (uid != g_me.id) askProfile(uid, gid);
 

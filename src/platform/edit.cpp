@@ -645,10 +645,6 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     case WM_CHAR: charIn(w, wchar_t(wParam)); return 0;
     case QV_SHOW_WORD: showWord(w, qv_word()); return 0;
     case WM_TIMER:
-        if (wParam == QV_TAP_TIMER) {
-            KillTimer(w, QV_TAP_TIMER);
-            qv_heldToTalk();
-        }
         if (wParam == dragTimer) dragOn(w);
         if (wParam != blinkTimer) return 0;
         // It blinks only while the keyboard is here, so that the user sees which program gets the keys.

@@ -206,7 +206,7 @@ void qv_endWord(); // the unfinished word becomes text, because of input that th
 
 // --- talk.cpp ---------------------------------------------------------------------------------------------------
 
-constexpr UINT_PTR QV_TAP_TIMER = 0xCAFF; // timer of the text field in which the push-to-talk key was pressed
+constexpr UINT_PTR QV_TAP_TIMER = 0xCAFF; // timer of the window in which the push-to-talk key was pressed
 bool qv_talkTypes(const SDL_Keysym& key); // it is the push-to-talk key, and also types a letter here
 void qv_notePress(const SDL_Keysym& key, bool repeat); // call for each key, also one that the input method uses
 void qv_noteRelease(const SDL_Keysym& key);

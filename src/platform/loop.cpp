@@ -224,6 +224,11 @@ LRESULT DispatchMessageW(const MSG* msg) {
         qv_keepInSight(msg->hwnd);
         return 0;
     }
+    if (msg->message == WM_TIMER && msg->wParam == QV_TAP_TIMER) {
+        KillTimer(msg->hwnd, QV_TAP_TIMER);
+        qv_heldToTalk();
+        return 0;
+    }
     if (msg->message == QV_REMOTE_DATA) {
         std::unique_ptr<std::string> data(reinterpret_cast<std::string*>(msg->lParam));
         if (qv_alive(msg->hwnd)) qv_ipcHear(msg->hwnd, *data);

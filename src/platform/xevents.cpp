@@ -317,20 +317,21 @@ static void hear(const XEvent& x) {
 
 // ---- the keyboard's layout ----
 
-// Returns the character that the key types without Shift and the like, in the layout that is used now. 0: none.
+// Returns the ASCII character that the key types without Shift and the like, in the layout that is used now. 0: none.
 static SDL_Keycode characterOf(unsigned code, unsigned state) {
     KeySym symbol = NoSymbol;
     unsigned used;
     const unsigned layout = XkbBuildCoreState(0, XkbGroupForCoreState(state));
     XkbLookupKeySym(g_display, KeyCode(code), layout, &used, &symbol);
-    return symbol >> 8 == 0xFF ? 0 : SDL_Keycode(xkb_keysym_to_utf32(xkb_keysym_t(symbol))); // 0xFF..: see typed()
+    return symbol > XK_space && symbol < 0x80 ? SDL_Keycode(symbol) : 0;
 }
 
 // SDL 2 goes on using the layout in which the program started: after a change from an English layout to a German one,
 // Ctrl+Z would be Ctrl+Y. A key that is held during the change stays the same key until it is released.
 static void followLayout(SDL_Keysym& key) {
-    constexpr unsigned CODE_OF_A = 38;      // of the key that types "a" on English keyboards
-    static SDL_Keycode pressedAs[256] = {}; // by code; 0: SDL knows best, as for Enter
+    constexpr unsigned CODE_OF_A = 38; // of the key that types "a" on English keyboards
+    // By code. 0: SDL's symbol stays, as for Enter, and for ö, which can't be a shortcut by itself.
+    static SDL_Keycode pressedAs[256] = {};
     const unsigned code = qv_codeOf(key), state = qv_stateOf(key);
     if (!code) return;
     if (key.unused & QV_NEW_PRESS) {

@@ -173,7 +173,8 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
         {end - px(30), top, end, top + px(30)}, Ic::MessageSquare, [cid] { openVoiceChat(cid); }, false, 0,
         L"Open the chat of " + isolated(W(c.name)), 15);
     if (const int mentions = countForMe(cid)) countBubble(end + px(2), top + px(5), mentions, C.accent);
-    else if (hasUnread(cid)) fillCircle(float(end - px(5)), float(top + px(6)), 4 * g_dpi, C.text); // as at the server
+    else if (hasUnread(cid))
+        fillCircle(float(end - px(5)), float(top + px(6)), 4 * g_dpi, C.text); // as on its server
     end -= px(36);
     if (streamer) {
         end -= px(38);

@@ -41,8 +41,9 @@ SIZE fullProfileSize();
 
 struct Channel;
 bool movingShows(const Channel& c, long long category); // everyone would see it in that category (0: in none)
-void askToShow(const Channel& c, const std::function<void()>& change); // it, or what is in that category
-std::wstring whatDeletingShows(long long category);                    // a sentence for the question, or nothing
+// Asks before a change that shows the channel, or the channels of a category.
+void askToShow(const Channel& c, const std::function<void()>& change);
+std::wstring whatDeletingShows(long long category); // a sentence for the question, or nothing
 
 // ---- helpers ----
 

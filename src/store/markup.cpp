@@ -261,7 +261,8 @@ private:
             return p > in_.begin && after < in_.end && isLetter(t[p - 1]) && isLetter(t[after]);
         };
         const bool two = t[i + 1] == t[i], alphabet = insideWord(i) && t[i - 1] < HEBREW;
-        return insideWord(i) && (alphabet || (!two && insideWord(end))) &&
+        const bool closes = two && !isBlank(t[end - 1]) && !insideWord(end); // as in "h**ello world**"
+        return insideWord(i) && !closes && (alphabet || (!two && insideWord(end))) &&
                std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank);
     }
 
@@ -289,8 +290,10 @@ private:
         if (c == L'_' && i > in_.begin && isLetter(t[i - 1])) return false; // as in snake_case and 議事録_最終.xlsx
         size_t last = in_.end - 1;
         size_t end = next(c == L'*' ? StarEnd : UnderscoreEnd, i + 1);
-        // The last character may close the span even if the text after the span begins with the same character.
-        if (end > last && last + 1 < t.size() && t[last + 1] == c && t[last] == c && !isBlank(t[last - 1])) end = last;
+        // The last character may close the span even if the text after the span begins with the same character: not
+        // within italics, where each sign could open another level.
+        const bool shared = last + 1 < t.size() && t[last + 1] == c && t[last] == c && !isBlank(t[last - 1]);
+        if (end > last && shared && !(in_.flags & RtFlag::Italic)) end = last;
         const bool otherMarker = t[i + 1] == c && (t[i + 2] != c || end == i + 2); // ** without a partner, or ***
         if (end > last || end == i + 1 || otherMarker) return false;
         if (c == L'_' && end < last && isLetter(t[end + 1])) return false;

@@ -56,7 +56,9 @@ std::string nameIn(int slot) {
 }
 
 std::string codeIn(int slot) {
-    const std::string code = trim(inAscii(slot));
+    std::string code = inAscii(slot);
+    for (char& c : code) c = char(std::max<signed char>(c, ' ')); // no code contains the quotes or dashes of web pages
+    code = trim(code);
     std::string digits = code;
     std::erase(digits, ' ');
     return digits.size() == 6 && digits.find_first_not_of("0123456789") == digits.npos ? digits : code;

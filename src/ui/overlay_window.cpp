@@ -150,6 +150,7 @@ static void press(Overlay* o, POINT p) {
 static void release(Overlay* o, POINT p) {
     repaintOverlay(o);
     runIn(o->ctx, clickOf(o->ctx, p)); // may close the popup
+    if (g_hwnd) UpdateWindow(g_hwnd);  // shows the text field that the click has opened: letters may follow
 }
 
 static HCURSOR cursorAt(Overlay* o) {

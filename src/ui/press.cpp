@@ -105,16 +105,17 @@ static struct {
     unsigned at = 0;
     unsigned news = 0;     // g_newsCount at that time
     bool answered = false; // an answer has arrived since, and `at` is its time
+    bool enter = false;    // it was the Enter key
 } g_lastInput;
 
-// The last press, but not the second half of a double click if the first one counts for both.
+// The last press, without those that only repeat it.
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
-    bool once = false;    // a double click must not act twice, see clickOnce()
-    bool refused = false; // or without a click, because the pointer has slipped off the control
+    int onceMs = 0; // for so long, a press at the same place does nothing
+    bool refused = false;
 } g_lastPress;
-void clickOnce() { g_lastPress.once = true; }
+void clickOnce(int ms) { g_lastPress.onceMs = ms; }
 
 static POINT g_pointer = ANYWHERE; // where the pointer rests
 static unsigned g_restsSince = 0;
@@ -146,7 +147,10 @@ void changeAwaited() {
 void noteInput(const MSG& m) {
     constexpr UINT KEYS_AND_WHEEL[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_CHAR, WM_HOTKEY, WM_MOUSEWHEEL, WM_MOUSEHWHEEL};
     constexpr UINT MARKING[] = {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP};
-    if (std::ranges::count(KEYS_AND_WHEEL, m.message)) changeByUser();
+    if (std::ranges::count(KEYS_AND_WHEEL, m.message)) {
+        changeByUser();
+        g_lastInput.enter = m.wParam == VK_RETURN && (m.message == WM_KEYDOWN || m.message == WM_CHAR);
+    }
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
     if (inTextField && std::ranges::count(MARKING, m.message)) {
         changeByUser(cursor());
@@ -170,6 +174,7 @@ struct Change {
     unsigned at;
     Cause cause;
     POINT pointer; // where the user's last input was
+    bool byEnter;  // that input was the Enter key
 };
 static std::deque<Change> g_changes; // the oldest one first
 static Spots g_screen;               // as it is since the last change
@@ -180,7 +185,7 @@ static bool noteScreen(Cause cause, POINT pointer) {
     const unsigned now = GetTickCount();
     Spots spots = allSpots();
     if (std::ranges::equal(spots, g_screen, unmoved)) return false;
-    g_changes.push_back({std::exchange(g_screen, std::move(spots)), now, cause, pointer});
+    g_changes.push_back({std::exchange(g_screen, std::move(spots)), now, cause, pointer, g_lastInput.enter});
     while (int(now - g_changes.front().at) > MEMORY_MS) g_changes.pop_front();
     return true;
 }
@@ -277,13 +282,12 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     return false;
 }
 
-// True for the second half of a double click.
-static bool isDouble(POINT at, unsigned when) {
-    constexpr int DOUBLE_CLICK_MS = 450;
-    return !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < DOUBLE_CLICK_MS;
+// True for a press at the same place as the last one, less than `ms` later.
+static bool repeatsPress(POINT at, unsigned when, int ms) {
+    return !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < ms;
 }
 
-constexpr const char *COUNTS = nullptr, *JUST_CAME = "just came", *SLID = "slid";
+constexpr const char *COUNTS = nullptr, *JUST_CAME = "just came", *SLID = "slid", *BY_OTHERS = "by others";
 // Returns the first rule that refuses a press made at the tick `when`, or null if the press counts.
 static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const POINT at = onScreen(ctx, p);
@@ -291,7 +295,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     // Meant for the program that the window has covered.
     if (when - g_windowCameAt < unsigned(RESTING_MS) && !hasMoved(g_windowCameAt, at)) return "window came";
     // The second half of a double click would send a request again, or hit what the refused first half didn't mean.
-    if (isDouble(at, when) && (g_lastPress.once || g_lastPress.refused)) return "twice";
+    if (repeatsPress(at, when, g_lastPress.onceMs)) return "twice";
 
     const Spot now = spotAt(ctx, p);
     const int i = hitIndexAt(ctx, p);
@@ -300,7 +304,9 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     if (!change) return COUNTS;
     const int age = int(when - change->at);
     const bool ownDoing = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
-    const bool expected = ownDoing && isExpected(*change, now, at);
+    // Enter may send a text and open another conversation, while the hand is already moving to the next person.
+    const bool unseen = change->byEnter && age < REACTION_MS;
+    const bool expected = ownDoing && !unseen && isExpected(*change, now, at);
 
     // The finger was already moving towards the control that was there before.
     if (age < REACTION_MS && !expected) return JUST_CAME;
@@ -310,22 +316,22 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const bool sameTask = ownDoing && sameKind(spotIn(change->before, at), now); // clearing a list row by row
     if (expected || sameTask || hasMoved(change->at, at)) return COUNTS;
     // The pointer rests, and may still be aimed at what was replaced.
-    if (unasked || cameByItself(change->cause)) return age < RESTING_MS ? "by others" : COUNTS;
+    if (unasked || cameByItself(change->cause)) return age < RESTING_MS ? BY_OTHERS : COUNTS;
     // The click has brought another row under the pointer. It shows its buttons only because the pointer is there.
     const Spot& row = spotIn(g_screen, at, 1);
     return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
 }
 
-// Returns the control that was at `p` until others or an answer replaced it, too late for the user to react. Returns an
-// empty Spot if the user may have aimed at something else.
-static Spot aimedAt(POINT p, unsigned when) {
+// Returns the control that was at `p` until others or an answer replaced it, less than `reaction` ms before the press.
+// Returns an empty Spot if the user may have aimed at something else.
+static Spot aimedAt(POINT p, unsigned when, int reaction) {
     Spot aim, next = spotIn(g_screen, p);
     for (const Change& change : g_changes | std::views::reverse) {
         const int age = int(when - change.at);
         if (age >= (hasMoved(change.at, p) ? AIMING_MS : RESTING_MS)) break; // before the user chose
         const Spot& then = spotIn(change.before, p);
         if (same(then, std::exchange(next, then))) continue; // nothing has changed at `p`
-        if (age >= FASTEST_MS || !cameByItself(change.cause)) return {};
+        if (age >= reaction || !cameByItself(change.cause)) return {};
         aim = then;
     }
     return aim;
@@ -334,10 +340,11 @@ static Spot aimedAt(POINT p, unsigned when) {
 // Returns the control at which the user has aimed, if it is elsewhere now, whole and uncovered, and has an `act`.
 static std::optional<Hit> movedFrom(const UiCtx& ctx, POINT p, unsigned when, Action Hit::*act) {
     const POINT at = onScreen(ctx, p);
-    const Spot aim = aimedAt(at, when);
+    const bool menu = act == &Hit::second; // which alone does no harm
+    const Spot aim = aimedAt(at, when, menu ? REACTION_MS : FASTEST_MS);
     // Rows may show a button under the pointer, and the press may be meant for that.
     const Spot& here = spotIn(g_screen, at);
-    const bool forButton = act == &Hit::click && !isBackground(here) && !sameKind(here, aim);
+    const bool forButton = !menu && !isBackground(here) && !sameKind(here, aim);
     if (isBackground(aim) || forButton) return {};
 
     std::vector<const UiCtx*> windows{&ctx};
@@ -361,7 +368,9 @@ static std::optional<Hit> movedFrom(const UiCtx& ctx, POINT p, unsigned when, Ac
 static std::optional<Hit> pressedAt(const UiCtx& ctx, POINT p, unsigned when, Action Hit::*act) {
     const char* why = refusal(ctx, p, when);
     if (why == JUST_CAME || why == SLID) return movedFrom(ctx, p, when, act);
-    if (why) return {};
+    // In a lively channel, the pointer often rests on a message that has just moved there.
+    const bool opensMenu = act == &Hit::second && why == BY_OTHERS;
+    if (why && !opensMenu) return {};
     const int i = hitIndexAt(ctx, p);
     return i < 0 ? Hit{} : ctx.hits[i];
 }
@@ -391,6 +400,8 @@ void passTime(int ms) {
         *at -= ms;
 }
 
+bool isSecondHalf() { return repeatsPress(cursor(), GetTickCount() - qv_late(), DOUBLE_CLICK_MS); }
+
 // ---- press and release ----
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
@@ -417,7 +428,9 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
     if (!pressed) {
-        if (!isDouble(at, when)) g_lastPress = {at, when, false, true};
+        // An impatient user presses again, perhaps just when the answer to the first press has come.
+        if (!repeatsPress(at, when, g_lastPress.refused ? DOUBLE_CLICK_MS : RESTING_MS))
+            g_lastPress = {at, when, DOUBLE_CLICK_MS, true};
         g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
         g_clickMissed = g_lastPress.refused && mayMeanControl(at, when);
         return false;
@@ -428,7 +441,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     g_pressedAt = now;
     g_mousePress = MousePress::COUNTS;
     // If the control has just moved away, another one may lie here.
-    g_lastPress = {at, when, !same(spotOf(*pressed), spotAt(ctx, p))};
+    g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : DOUBLE_CLICK_MS};
     changeByUser(at);
     SetCapture(wnd);
     return true;
@@ -461,9 +474,10 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     const Hit pressed = std::move(ctx.pressed);
     endPress(ctx);
     auto click = release(ctx, pressed, pressed.click, p);
-    // Nobody reconsiders a press in less time: the pointer has slipped off the control.
-    const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < FASTEST_MS;
-    if (!click && pressed.click && quick) g_clickMissed = g_lastPress.refused = true;
+    // Who reconsiders a press holds it for longer: the pointer has slipped off the control.
+    constexpr int SLOW_HAND_MS = 1000;
+    const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < SLOW_HAND_MS;
+    if (!click && pressed.click && quick) g_clickMissed = true;
     return click;
 }
 

@@ -9,16 +9,19 @@
 //    window came  A link has brought the window in front of another program, for which the press was meant.
 //                 For 1.5 s, or until the pointer moves.
 //    twice        It is the second press of a double click, and the first one was refused, or did what must not happen
-//                 twice, such as opening a menu or removing a row (clickOnce). For 0.45 s.
+//                 twice, such as opening a menu or removing a row (clickOnce). For 0.45 s, or as long as the action
+//                 says.
 //    just came    The finger was already moving towards the control that was there before. For 0.4 s.
 //    slid         An answer or other people have moved away the row at which the user was aiming. For 0.4 s.
 //    by others    An answer or other people have replaced the control, or the new one has opened by itself, as a call
-//                 does: the user may still mean the old one. For 1.5 s, or until the pointer moves.
+//                 does: the user may still mean the old one. For 1.5 s, or until the pointer moves. Not for the right
+//                 button.
 //    next row     A click has removed a row, and the next one shows its buttons only because the pointer rests there.
 //                 For 5 s, or until the pointer moves.
 //
 //    The last four don't refuse what the user's own keys, wheel or click elsewhere have brought, nor a control whose
-//    value the user has changed, unless news came at the same time.
+//    value the user has changed, unless news came at the same time. But what Enter has brought "just came", too: it
+//    may have opened another conversation.
 //    If a row has "just come" or "slid" within 0.25 s, the press counts for what was there before, wherever that has
 //    moved: nobody reacts in less time. It is refused if that has gone or changed, or if there is any doubt.
 //    To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists there, as "deaf", the
@@ -46,12 +49,17 @@ void endPress(UiCtx& ctx); // cancels the press: there is no click
 // Ends the press and returns the action to run, which is empty if the pointer has left the control.
 std::function<void()> clickOf(UiCtx& ctx, POINT p);
 
+// For a press on a text field, which beginPress doesn't see: true if a click there has just brought that field.
+bool isSecondHalf();
+
 // The same for the right button.
 bool beginSecond(const UiCtx& ctx, POINT p);
 std::function<void()> secondOf(const UiCtx& ctx, POINT p);
 
 // Called by an action that a double click must not run twice: it would close the menu again, or remove the next row.
-void clickOnce();
+// `ms`: for how long another press at the same place does nothing.
+constexpr int DOUBLE_CLICK_MS = 450;
+void clickOnce(int ms = DOUBLE_CLICK_MS);
 
 // ---- who changes the screen ----
 //

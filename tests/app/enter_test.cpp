@@ -11,6 +11,7 @@
 #include "modals/asked.h"
 #include "people/card.h"
 #include "settings/settings.h"
+#include "store/unread.h"
 #include "ui/control.h"
 #include "ui/press.h"
 #include "ui/writing.h"
@@ -247,15 +248,61 @@ TEST_F(Enter, TextAfterAClickThatSlippedOffItsControlIsNotPosted) {
     }
 }
 
-TEST_F(Enter, TextAfterASlowDoubleClickOnAPersonIsNotPostedInTheChannel) {
-    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
-    ASSERT_TRUE(place);
-    for (int i = 0; i < 2; i++) click(middle(*place));
-    strokes("HI\r");
-    const std::vector<Pkt> packets = sent();
-    const auto text = std::ranges::find(packets, "msg_send", &Pkt::type);
-    EXPECT_TRUE(text == packets.end() || text->g("cid") != "5");
-    EXPECT_NE(g_selChan, 5);
+TEST_F(Enter, TextAfterAnotherClickOnAPersonIsNotPostedInTheChannel) {
+    struct Case {
+        const char* what;
+        int clicks, open, apart; // ms for which the card has been open, and between the clicks
+        bool arrives;
+    };
+    for (const Case& c : {Case{"a slow double click", 1, 600, 0, true},
+                          {"a click that closes the card", 1, 3000, 0, false},
+                          {"a double click on somebody whose card is open", 2, 3000, 200, true}}) {
+        SCOPED_TRACE(c.what);
+        pass(5000);
+        selectChannel(5);
+        frame();
+        const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+        ASSERT_TRUE(place);
+        click(middle(*place));
+        ASSERT_FALSE(g_overlays.empty());
+        g_overlays.back()->openedAt -= c.open;
+        pass(c.open);
+        for (int i = 0; i < c.clicks; i++) {
+            pass(c.apart);
+            mouse(WM_LBUTTONDOWN, middle(*place));
+            mouse(WM_LBUTTONUP, middle(*place));
+        }
+        strokes("HI\r");
+        bool arrived = false;
+        for (const Pkt& p : sent()) {
+            if (p.type != "msg_send") continue;
+            arrived = true;
+            EXPECT_NE(p.g("cid"), "5");
+        }
+        EXPECT_EQ(arrived || g_selChan != 5, c.arrives);
+    }
+}
+
+// The first one leaves the rail, because it is read, and the next one moves under the pointer.
+TEST_F(Enter, ASlowDoubleClickOnAnUnreadConversationOpensOnlyThatOne) {
+    receive("sync", {{{"k", "u"}, {"uid", "3"}, {"name", "tovi"}},
+                     {{"k", "c"}, {"cid", "20"}, {"type", "dm"}, {"peer", "2"}},
+                     {{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});
+    for (const auto& [cid, mid, uid] : {std::tuple("20", "101", "2"), {"21", "102", "3"}})
+        receive("msg", {{{"cid", cid}, {"mid", mid}, {"uid", uid}, {"content", "Ahoy"}}});
+    frame();
+    const POINT first{40, 95};
+    click(first);
+    const long long opened = g_selChan;
+    EXPECT_NE(opened, 5);
+    hideMarks(opened); // nobody looks at this window, so it isn't read by itself
+    frame();
+    for (const int apart : {700, 500}) {
+        pass(apart);
+        mouse(WM_LBUTTONDOWN, first);
+        mouse(WM_LBUTTONUP, first);
+        EXPECT_EQ(g_selChan == opened, apart == 700);
+    }
 }
 
 TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
@@ -278,7 +325,7 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
             strokes(begun);
             EXPECT_EQ(g_cardTexts[2], std::wstring(begun, begun + strlen(begun)));
             close();
-            EXPECT_TRUE(g_overlays.empty());
+            EXPECT_TRUE(std::ranges::none_of(g_overlays, &Overlay::takesText));
             EXPECT_EQ(GetFocus(), g_f[FIELD_COMPOSER].hwnd);
             strokes("HO\r");
             EXPECT_EQ(count("msg_send"), *begun ? 0 : 1) << "a user who has written nothing there is free";

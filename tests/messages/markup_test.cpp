@@ -80,6 +80,7 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
     } CASES[] = {
         // Pairs and italics
         {L"a **b** c", "a [b b] c"},
+        {L"h**ello world**", "h[b ello world]"},
         {L"**open", "**open"},
         {L"****", "[i **]"},
         // Lines, and signs in words
@@ -188,6 +189,9 @@ TEST_F(Texts, HostileTextsTakeLinearTimeAndNoDeepRecursion) {
         // Quadratic time would be minutes here; linear time is far less even on a slow machine.
         EXPECT_LT(took.count(), 2) << U(piece);
     }
+    std::wstring nested;
+    while (nested.size() < 600000) nested += L" *a";
+    parsed(nested + std::wstring(nested.size() / 3, L'*'));
 }
 
 TEST_F(Texts, ChannelReferencesSurviveAnEdit) {

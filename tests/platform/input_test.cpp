@@ -1,4 +1,5 @@
 // The messages that follow from events of the desktop: keys, characters, the mouse and dropped files.
+#include "platform/caret.h"
 #include "driver/driver.h"
 #include "method.h"
 #include "platform/edit_code.h"
@@ -739,6 +740,24 @@ TEST_F(KeyToTalk, LeavesNoLetterWhenHeld) {
     settle();
     EXPECT_FALSE(talks());
     EXPECT_EQ(written(field), L"one two");
+}
+
+TEST_F(KeyToTalk, LeavesNoLetterInABoxThatTheClientDraws) {
+    SetFocus(main.w);
+    qv_drawnBox = [] { return GetFocus(); };
+    main.heard.clear();
+    type("v");
+    settle();
+    EXPECT_FALSE(talks());
+    ASSERT_TRUE(runUntil(talks));
+    settle();
+    std::wstring characters;
+    for (const MSG& m : main.heard)
+        if (m.message == WM_CHAR) characters += wchar_t(m.wParam);
+    EXPECT_EQ(characters, L"v\b");
+    letGo('v');
+    settle();
+    qv_drawnBox = [] { return HWND(nullptr); };
 }
 
 TEST_F(KeyToTalk, TalksImmediatelyWhereItTypesNothing) {

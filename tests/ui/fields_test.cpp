@@ -61,7 +61,7 @@ TEST_F(Fields, NamesAndCodesMayBeTypedOnKeyboardsOfOtherScripts) {
     EXPECT_EQ(nameIn(NAME), "moss");
     fset(NAME, L"\u2068@moss\u2069\u00A0"); // copied from a page
     EXPECT_EQ(nameIn(NAME), "moss");
-    for (const wchar_t* typed : {L"４３８　７５９", L"٤٣٨ ٧٥٩", L"४३८७५९", L"438\u00A0\u200B759\u200E"}) {
+    for (const wchar_t* typed : {L"４３８　７５９", L"٤٣٨ ٧٥٩", L"४३८७५९", L"438\u00A0\u200B759\u200E", L"“438759”"}) {
         fset(NAME, typed);
         EXPECT_EQ(codeIn(NAME), "438759");
     }

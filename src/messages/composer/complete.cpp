@@ -326,10 +326,10 @@ static std::wstring word() { return g_ac.typed.substr(size_t(g_ac.start), size_t
 // With a wide sign or another accent it finds the name, but means nothing in a message.
 static bool isComplete() {
     const std::wstring typed = word();
-    // In a message, a user name also works in capitals, but not with "İ". A channel's name must be written exactly.
+    // In a message, a user name also works in capitals, but not with "İ". The others must be written exactly.
     const auto works = [&](const AcItem& row) {
-        const bool channel = row.kind == AcItem::Channel;
-        const auto read = [=](const std::wstring& text) { return channel ? U(text) : lowerAscii(U(text)); };
+        const bool exact = row.kind == AcItem::Channel || row.kind == AcItem::Everyone;
+        const auto read = [=](const std::wstring& text) { return exact ? U(text) : lowerAscii(U(text)); };
         return row.fit == AcItem::Whole && read(row.insert).starts_with(read(typed));
     };
     std::string name = lowerAscii(U(typed));

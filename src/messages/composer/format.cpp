@@ -52,7 +52,8 @@ void composerWrap(std::wstring before, std::wstring after, bool perLine) {
         after = L"\r\n```";
         from = text.rfind(L'\n', from) + 1; // whole lines, with their indentation
         to = std::min(text.find(L'\r', to), text.size());
-        if (text.compare(from, before.size(), before) == 0 && text.substr(from, to - from).ends_with(after)) {
+        const bool hasRoom = to - from >= before.size() + after.size();
+        if (hasRoom && text.compare(from, before.size(), before) == 0 && text.substr(0, to).ends_with(after)) {
             from += before.size(); // the selection includes the marks of the block
             to -= after.size();
         }

@@ -127,23 +127,31 @@ bool admitsAll(bool isPrivate, const Overrides& own, const Overrides& category) 
     });
 }
 
-// True if only the category's overrides hide the channel from everyone, and these would not.
-bool showsWith(const Channel& c, const Overrides& category) {
-    return !admitsAll(c.priv, c.ovr, channelOf(c.parent).ovr) && admitsAll(c.priv, c.ovr, category);
+// Returns the overrides of the category. One that I can't see hides its channels from everyone, as far as I can tell.
+Overrides overridesOf(long long gid, long long category) {
+    if (!category || g_channels.count(category)) return channelOf(category).ovr;
+    for (const auto& [rid, role] : g_roles)
+        if (role.gid == gid && role.def) return {{rid, {0, VIEW_CHANNEL}}};
+    return {};
 }
 
-// The same for any channel in the category.
+// True if only its category hides the channel from everyone, and a category with the given overrides would not.
+bool showsWith(const Channel& c, const Overrides& category) {
+    return !admitsAll(c.priv, c.ovr, overridesOf(c.gid, c.parent)) && admitsAll(c.priv, c.ovr, category);
+}
+
+// True if the category hides a channel from everyone, and would not with the given overrides.
 bool showsAnyWith(long long category, const Overrides& overrides) {
     return std::ranges::any_of(g_channels, [&](const auto& entry) {
         return entry.second.parent == category && showsWith(entry.second, overrides);
     });
 }
 
-// The same for what is being edited. An override of the channel for any permission replaces all that its category says
-// about that role.
+// True if saving what is being edited shows a channel that only its category hides. As far as the client knows, a
+// channel's override for any permission replaces all that its category says about that role.
 bool draftShows(const Channel& c) {
     if (c.kind == CH_CATEGORY) return showsAnyWith(g_mo.target, g_mo.chOvr);
-    return showsWith(c, {}) && admitsAll(g_mo.chPriv, g_mo.chOvr, channelOf(g_mo.chParent).ovr);
+    return showsWith(c, {}) && admitsAll(g_mo.chPriv, g_mo.chOvr, overridesOf(c.gid, g_mo.chParent));
 }
 
 // ---- the dialog ----
@@ -196,7 +204,7 @@ static void askBefore(const std::function<void()>& change, const std::wstring& t
     });
 }
 
-bool movingShows(const Channel& c, long long category) { return showsWith(c, channelOf(category).ovr); }
+bool movingShows(const Channel& c, long long category) { return showsWith(c, overridesOf(c.gid, category)); }
 
 std::wstring whatDeletingShows(long long category) {
     return showsAnyWith(category, {}) ? L" Everyone will see the channels that only this category hides." : L"";
@@ -268,11 +276,11 @@ void saveChannel() {
     else if (trim(fstr(FIELD_CHANNEL_NAME)).empty()) g_mo.msg = L"Give it a name.";
     if (!g_mo.msg.empty() || !onlineOrToast()) return;
     const Channel& c = channelOf(g_mo.target);
-    std::vector<Pkt> changes; // made before the question below, which takes the place of the draft in g_mo
-    if (overviewEdited(c)) changes.push_back(overviewPacket());
-    if (overridesEdited(c)) changes.push_back(overridesPacket());
-    auto send = [changes] {
-        for (const Pkt& change : changes) g_net.send(change);
+    const auto send = [cid = g_mo.target] { // after a question, too: others may have changed the channel meanwhile
+        if (g_mo.kind != Mo::ChannelSettings || g_mo.target != cid) return;
+        const Channel& now = channelOf(cid);
+        if (overviewEdited(now)) g_net.send(overviewPacket());
+        if (overridesEdited(now)) g_net.send(overridesPacket());
     };
     repaint();
     if (draftShows(c)) return askToShow(c, send);
