@@ -4,4 +4,5 @@
 long long serviceNow(); // seconds since the epoch
 
 // Learns the time from the timestamp of a message, in ms. `justNow`: the message has just been written.
-void heardTime(long long ms, bool justNow);
+void heardTime(long long ms, bool justNow); // 0: the message has none
+void forgetTime();                          // between tests, whose services have clocks of their own
