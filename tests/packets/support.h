@@ -81,6 +81,7 @@ struct Store : testing::Test {
         g_upd = {};
         g_gifsOn = g_gifKlipy = g_tosNeed = false;
         g_away = qvs().keyboardAway = false;
+        qvs().inputAt = 0; // no input is being handled
         g_reducedMotion = false;
         g_wroteAt = g_typedAt = 0;
         g_mainCtx = {};
