@@ -62,14 +62,7 @@ struct Menus : MainWindow {
     void TearDown() override {
         leaveVoice();
         forgetChanges();
-        g_audio.localMute.clear();
-        g_audio.gains.clear();
-        g_collapsed.clear();
-        g_guildOrder.clear();
         g_pending.clear();
-        g_gifsOn = g_tosNeed = false;
-        g_mt = {};
-        g_upd = {};
         MainWindow::TearDown();
     }
     void check(const std::vector<Case>& cases) {
