@@ -51,6 +51,7 @@ TEST_F(Composer, SlowModeTellsHowLongToWaitUnlessIMayIgnoreItInThisChannel) {
     const long long rights = g_channels[5].perms;
     for (const auto& c : cases) {
         Msg mine;
+        mine.mid = 9;
         mine.uid = 1;
         mine.ts = serviceNow() * 1000;
         g_chan[5].msgs = {mine};

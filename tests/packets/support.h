@@ -87,7 +87,9 @@ struct Store : testing::Test {
         g_mainCtx = {};
         g_drag = {};
         g_closedAnchor = {};
+        g_paintAt = 1; // as at the start
         g_selOn = false;
+        g_editBegan.clear();
         g_hbMid = g_flashMid = g_jumpMid = 0;
         g_scrollAreas.clear();
         for (int i = 0; i < SCROLL_COUNT; i++) g_scroll[i] = g_scrollTo[i] = 0;
