@@ -86,8 +86,8 @@ struct Store : testing::Test {
         g_wroteAt = g_typedAt = 0;
         g_mainCtx = {};
         g_drag = {};
-        g_closedAnchor = {};
-        g_paintAt = 1; // as at the start
+        g_closedAnchor = {-1, -1, -1, -1}; // no popup has just closed: some tests open theirs at an empty place
+        g_paintAt = 1;                     // as at the start
         g_selOn = false;
         g_editBegan.clear();
         g_hbMid = g_flashMid = g_jumpMid = 0;
