@@ -8,6 +8,7 @@
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/notices.h"
+#include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/pane.h"
@@ -88,6 +89,7 @@ void signedOut(const std::wstring& message, bool chosen) {
     plSignedOut();
     dropDownloads();
     g_selChan = g_selGuild = 0;
+    forgetList();
     closeAllModals(); // before g_me is reset: the settings restore unsaved values there
     g_me = {};
     g_myReports.clear();

@@ -10,9 +10,14 @@ static std::atomic<bool> isExact{false}; // a message has arrived right after it
 
 void heardTime(long long ms, bool justNow) {
     constexpr long long NONSENSE = 10'000'000'000'000; // the year 2286
-    if (ms >= NONSENSE) return;
+    if (ms <= 0 || ms >= NONSENSE) return;
     aheadMs = std::max(aheadMs.load(), ms - steadyMs());
     if (justNow) isExact = true;
+}
+
+void forgetTime() {
+    aheadMs = 0;
+    isExact = false;
 }
 
 long long serviceNow() {

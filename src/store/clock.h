@@ -3,5 +3,7 @@
 
 long long serviceNow(); // seconds since the epoch
 
-// Learns the time from the timestamp of a message, in ms. `justNow`: the message has just been written.
+// Learns the time from the timestamp of a message, in ms; 0 if it has none. `justNow`: the message has just been
+// written.
 void heardTime(long long ms, bool justNow);
+void forgetTime(); // between tests, whose services have clocks of their own

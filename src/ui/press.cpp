@@ -463,7 +463,8 @@ static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const
     auto distance = [&](const RECT& r) { return std::abs(r.left - then.rect.left) + std::abs(r.top - then.rect.top); };
     for (const Hit& h : ctx.hits)
         if (same(spotOf(h), then) && (!place || distance(h.rect) < distance(*place))) place = h.rect;
-    const bool stillOn = place ? now.owner == then.owner && (PtInRect(&then.rect, p) || PtInRect(&*place, p))
+    const bool stayed = !farApart(g_lastPress.pointer, onScreen(ctx, p)); // a notice may have moved itself
+    const bool stillOn = place ? now.owner == then.owner && (stayed || PtInRect(&then.rect, p) || PtInRect(&*place, p))
                                : sameKind(then, now) && samePlace(then.rect, now.rect);
     if (!stillOn) return {};
     changeByUser(onScreen(ctx, p));

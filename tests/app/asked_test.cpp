@@ -176,6 +176,7 @@ TEST_F(LateAnswers, ACallWhoseConversationOpensTooLateDoesNotBegin) {
 
 TEST_F(LateAnswers, CallingFromAHiddenConversationAsksBeforeSwitchingCalls) {
     g_myVoice = 6;
+    g_callState = CallState::INSIDE;
     g_channels[20].hidden = true;
     openDm(2, true);
     frame();

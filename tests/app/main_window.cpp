@@ -18,12 +18,7 @@
 
 void MainWindow::SetUp() {
     Store::SetUp();
-    g_prefs = {};
     g_reducedMotion = true;
-    g_wroteAt = 0; // typing in earlier tests does not count
-    passKeyTime(60'000);
-    g_scr = Scr::Main;
-    g_net.sent = noteRequest;
     openTestWindow(L"QuorvelWindow", WndProc, firstSize, lookedAt ? WS_OVERLAPPEDWINDOW : WS_POPUP);
     SetFocus(g_hwnd);
     for (int i = 0; i < 500 && lookedAt && !appActive(); i++, Sleep(10)) SDL_PumpEvents();

@@ -63,14 +63,7 @@ struct Menus : MainWindow {
     void TearDown() override {
         leaveVoice();
         forgetChanges();
-        g_audio.localMute.clear();
-        g_audio.gains.clear();
-        g_collapsed.clear();
-        g_guildOrder.clear();
         g_pending.clear();
-        g_gifsOn = g_tosNeed = false;
-        g_mt = {};
-        g_upd = {};
         MainWindow::TearDown();
     }
     void check(const std::vector<Case>& cases) {
@@ -123,6 +116,31 @@ TEST_F(Menus, DoWhatTheirRowsSay) {
         g_me.plusUntil = 4102444800;
         server();
     };
+    const auto boosted = [=] {
+        g_me.boostGuild = 8;
+        plus();
+    };
+    const auto mutedServer = [=] {
+        g_prefs.mguilds = {7, 8};
+        server();
+    };
+    const auto mutedChannel = [=] {
+        g_prefs.mchans = {50, 51};
+        channel();
+    };
+    const auto folded = [=] {
+        g_collapsed = {52};
+        category();
+    };
+    const auto mutedPerson = [=] {
+        g_audio.localMute = {2, 3};
+        g_voice[3].smute = true;
+        person();
+    };
+    const auto pinned = [=] {
+        g_chan[50].msgs[0].pin = true;
+        message();
+    };
     const auto louder = [=, this] {
         person();
         const RECT end = find("200%").value_or(RECT{});
@@ -136,49 +154,66 @@ TEST_F(Menus, DoWhatTheirRowsSay) {
     check({
         {server, {"Invite people"}, "invite_create gid=8"},
         {server, {"Server info"}, "", [this] { return shows("Owned by Alba"); }},
+        {server, {"Server settings"}, "", opened(Mo::ServerSettings, 8)},
+        {server, {"Audit log"}, "audit_get gid=8", opened(Mo::ServerSettings, 8)},
         {server, {"Create channel", "type reef\n"}, "channel_create gid=8 name=reef parent=0 type=text"},
         {server, {"Create category", "type Docks\n"}, "channel_create gid=8 name=Docks parent=0 type=category"},
         {server, {"Move up"}, "guild_order order=8,7,9"},
         {server, {"Move down"}, "guild_order order=7,9,8"},
         {server, {"Mark as read"}, "", unread(51)},
         {server, {"Mute server"}, "", [] { return chanMuted(54) && !chanMuted(51); }},
+        {mutedServer, {"Unmute server"}, "", [] { return g_prefs.mguilds == std::set{7LL}; }},
         {plus, {"Boost this server"}, "boost gid=8 on=1"},
+        {boosted, {"Remove my boost"}, "boost gid=8 on=0"},
         {server, {"Report server", WHY, "Send report"}, "report id=8 kind=server reason=Something else text="},
         {server, {"Leave server", "Leave server"}, "guild_leave gid=8"},
 
         {channel, {"Mark as read"}, "", unread(54)},
         {channel, {"Mute channel"}, "", [] { return chanMuted(51) && !chanMuted(50); }},
+        {mutedChannel, {"Unmute channel"}, "", [] { return g_prefs.mchans == std::set{50LL}; }},
         {channel, {"Edit channel"}, "", opened(Mo::ChannelSettings, 51)},
         {channel, {"Copy channel name"}, "", copied("tides")},
+        {channel, {"Create channel here", "type reef\n"}, "channel_create gid=7 name=reef parent=0 type=text"},
         {channel, {"Invite people"}, "invite_create gid=7"},
         {channel, {"Move up"}, "channel_move cid=51 dir=-1"},
         {channel, {"Move down"}, "channel_move cid=51 dir=1"},
         {channel, {"Delete channel", "Delete channel"}, "channel_delete cid=51"},
         {category, {"Collapse category"}, "", [] { return g_collapsed == std::set{52LL}; }},
+        {folded, {"Expand category"}, "", [] { return g_collapsed.empty(); }},
+        {category, {"Edit category"}, "", opened(Mo::ChannelSettings, 52)},
+        {category, {"Move up"}, "channel_move cid=52 dir=-1"},
+        {category, {"Move down"}, "channel_move cid=52 dir=1"},
         {category, {"Create channel here", "type reef\n"}, "channel_create gid=7 name=reef parent=52 type=text"},
         {category, {"Delete category", "Delete category"}, "channel_delete cid=52"},
         {menuOf("Jetty"), {"Join voice"}, "voice_join cid=53 deaf=0 mute=0"},
 
         {person, {"Profile"}, "", [this] { return shows("Message @tovi"); }},
         {person, {"Message"}, "", [] { return g_selChan == 61; }},
+        {person, {"Call"}, "voice_join cid=61 deaf=0 mute=0"},
         {person, {"Copy username"}, "", copied("tovi")},
         {person, {"Add friend"}, "friend_add username=tovi"},
         {person, {"Mute for me"}, "", [] { return g_audio.localMute == std::set{3LL}; }},
+        {mutedPerson, {"Unmute for me"}, "", [] { return g_audio.localMute == std::set{2LL}; }},
         {person, {"Server mute"}, "server_mute on=1 uid=3"},
+        {mutedPerson, {"Server unmute"}, "server_mute on=0 uid=3"},
         {person, {"Disconnect from voice"}, "voice_kick uid=3"},
         {person, {"Mute Tovi", "1 day", "Mute Tovi"}, "member_mute dur=86400 gid=7 reason= uid=3"},
         {person, {"Kick Tovi", "type rude\n"}, "kick gid=7 reason=rude uid=3"},
         {person, {"Ban Tovi", "1 week", "Ban Tovi"}, "ban dur=604800 gid=7 keep=0 reason= uid=3"},
         {person, {"Report Tovi", WHY, "Send report"}, "report id=3 kind=account reason=Something else text="},
+        {person, {"Block", "Block"}, "block uid=3"},
         {louder, {}, "", [] { return g_audio.gains[3] > 1.9f; }},
         {menuOf("Alba"), {"Remove mute"}, "member_mute dur=0 gid=7 uid=2"},
         {menuOf("Alba"), {"Remove friend"}, "friend_remove uid=2"},
         {conversation, {"Call"}, "voice_join cid=60 deaf=0 mute=0"},
+        {conversation, {"Profile"}, "", [this] { return shows("Message @alba"); }},
         {conversation, {"Close DM"}, "dm_close cid=60"},
 
         {message, {"Copy text"}, "", copied("High tide at noon")},
+        {message, {"Reply", "type yes\n"}, "msg_send cid=50 content=yes reply=91"},
         {message, {"Add reaction", "type anchor\n"}, "react emoji=\u2693 mid=91 on=1"},
         {message, {"Pin message"}, "pin mid=91 on=1"},
+        {pinned, {"Unpin message"}, "pin mid=91 on=0"},
         {message, {"Report message", WHY, "Send report"}, "report id=91 kind=message reason=Something else text="},
         {mine, {"Edit message", "type  a lot\n"}, "msg_edit content=Thanks a lot mid=92"},
         {mine, {"Delete message", "Delete"}, "msg_delete mid=92"},
@@ -231,6 +266,18 @@ TEST_F(Buttons, DoWhatTheySay) {
         const POINT panel = originOf(g_overlays.back()->hwnd);
         click(POINT{panel.x + 60, panel.y + 100});
     };
+    const auto more = [this] { // the last button of the server's card, which has no words
+        click("Harbour");
+        const RECT settings = find("Settings").value_or(RECT{});
+        RECT card;
+        GetClientRect(g_overlays.back()->hwnd, &card);
+        click(POINT{originOf(g_overlays.back()->hwnd).x + card.right - 36, middle(settings).y});
+    };
+    const auto badge = [this] { // the third of four pictures
+        click("Harbour");
+        const RECT title = find("Founder: server badge").value_or(RECT{});
+        click(POINT{title.left + 190, title.bottom + 15});
+    };
     const auto maintenance = [] { g_mt.phase = MAINT_PLANNED; };
     const auto update = [] { g_upd.build = CLIENT_BUILD + 1; };
     const auto terms = [] {
@@ -250,6 +297,7 @@ TEST_F(Buttons, DoWhatTheySay) {
         {goHome, {"Message requests", "Decline"}, "dm_request accept=0 cid=61"},
         {request, {"Decline"}, "dm_request accept=0 cid=61"},
         {banned, {"Leave server", "Leave server"}, "guild_leave gid=9"},
+        {banned, {"Appeal", "type Sorry", "Send appeal"}, "ban_appeal gid=9 text=Sorry"},
 
         {channel, {"Q"}, "", [] { return g_selGuild == 8; }},
         {channel, {"Alba"}, "", [this] { return shows("Message @alba"); }},
@@ -258,6 +306,8 @@ TEST_F(Buttons, DoWhatTheySay) {
         {channel, {"Harbour", "Settings"}, "", opened(Mo::ServerSettings, 7)},
         {channel, {"Harbour", "Invite"}, "invite_create gid=7"},
         {channel, {"Harbour", "Everyone joins this server", "Make official"}, "guild_official gid=7 on=1"},
+        {more, {"Move down"}, "guild_order order=8,7,9"},
+        {badge, {}, "guild_badge badge=2 gid=7"},
         {channel, {"Do not disturb", "Idle"}, "presence custom= status=idle"},
         {channel, {"Do not disturb", "Set a custom status", "Idle", "type hi\n"}, "presence custom=hi status=idle"},
         {channel, {"Do not disturb", "View my card"}, "", [this] { return shows("Edit profile"); }},

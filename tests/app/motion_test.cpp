@@ -10,6 +10,10 @@ namespace {
 constexpr uint32_t MARK = 0xFF123456;
 
 struct Motion : MainWindow {
+    void SetUp() override {
+        MainWindow::SetUp();
+        frameCame(); // the last frame of an earlier test doesn't count
+    }
     // A pixel far from all messages. What is written there stays until a frame draws over it.
     static uint32_t& corner() {
         return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(g_hwnd->surface))[g_W * 3 - 2];

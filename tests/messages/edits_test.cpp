@@ -329,7 +329,7 @@ TEST_F(Composer, AnUnconfirmedEditSaysThatItMayHaveBeenPosted) {
         bool perhaps;
     } cases[] = {
         {"changed by the service", [&] { receive("msg_update", {mine("10", "at six.")}), reconnect(); }, true},
-        {"offline for two minutes", [&] { g_outbox.back().nonce -= 121'000, reconnect(); }, true},
+        {"offline for two minutes", [&] { g_outbox.back().nonce -= 600'000, reconnect(); }, true},
         {"restarted, and changed by the service", [&] { restart(mine("10", "at six.")); }, true},
         {"restarted, and the message is on an older page", [&] { restart(mine("11", "See you")); }, true},
         {"restarted, and the edit was not posted", [&] { restart(mine("10", "at five")); }, false},

@@ -1,22 +1,18 @@
 // Markup, channel references, previews and emoji names: tables of cases, and texts made to take long.
 #include <chrono>
 
-#include <gtest/gtest.h>
-
 #include "base/text.h"
 #include "messages/composer/content.h"
-#include "store/markup.h"
-#include "net/session.h"
+#include "packets/support.h"
 #include "store/chanrefs.h"
+#include "store/markup.h"
 #include "store/plain.h"
-#include "store/records.h"
 
 // A server with the text channels dev (12) and dev-chat (13), the voice room Lounge (14) and a category (15); two users
 // besides me.
-class Texts : public testing::Test {
-protected:
+struct Texts : Store {
     void SetUp() override {
-        g_channels.clear(); // other tests leave theirs behind
+        Store::SetUp();
         auto channel = [](long long id, const char* name, int kind) {
             g_channels[id].gid = 7;
             g_channels[id].name = name;
@@ -26,19 +22,12 @@ protected:
         channel(13, "dev-chat", CH_TEXT);
         channel(14, "Lounge", CH_VOICE);
         channel(15, "Rooms", CH_CATEGORY);
-        g_me = {};
-        g_me.id = 1;
         g_me.name = "mira";
         g_me.display = "Mira";
         g_users[1].name = "mira";
         g_users[1].display = "Mira";
         g_users[2].name = "Tovi.K";
         g_users[2].display = "Tovi";
-    }
-    void TearDown() override {
-        g_channels.clear();
-        g_users.clear();
-        g_me = {};
     }
 };
 

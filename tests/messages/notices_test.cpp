@@ -15,14 +15,11 @@ namespace {
 
 struct Notices : Desk {
     void SetUp() override {
+        Store::forgetEarlierTests();
         Desk::SetUp();
-        g_me = {};
         g_me.id = 1;
-        g_prefs = {};
         g_users = {{2, User{.display = "Juniper"}}};
         g_guilds = {{7, Guild{.name = "Home"}}};
-        g_channels.clear();
-        forgetAllUnread();
         g_channels[20] = {.peer = 2, .kind = CH_DM};
         g_channels[70] = {.gid = 7, .name = "general"};
         g_net.state = NET_UP;

@@ -51,6 +51,7 @@ TEST_F(Composer, SlowModeTellsHowLongToWaitUnlessIMayIgnoreItInThisChannel) {
     const long long rights = g_channels[5].perms;
     for (const auto& c : cases) {
         Msg mine;
+        mine.mid = 9;
         mine.uid = 1;
         mine.ts = serviceNow() * 1000;
         g_chan[5].msgs = {mine};
@@ -305,7 +306,7 @@ TEST_F(Composer, ReturnedTextsKeepTheirOrderAfterSwitchingChannels) {
         type(text);
         key(VK_RETURN);
     }
-    for (Text& t : g_outbox) t.nonce -= 121'000;
+    for (Text& t : g_outbox) t.nonce -= 600'000;
     g_net.state = NET_UP;
     workOutbox();
     for (const char* text : {"alpha", "beta", "gamma"}) {
@@ -420,7 +421,7 @@ TEST_F(Composer, LostTextsArePostedInOrderOrReturned) {
         selectChannel(6);
         receive("ready", {harbour, dev, other});
         if (late) // the computer slept meanwhile
-            for (Text& text : g_outbox) text.nonce -= 121'000;
+            for (Text& text : g_outbox) text.nonce -= 600'000;
         EXPECT_EQ(sent("history").size(), 2u);
         selectChannel(5);
         type("See you");

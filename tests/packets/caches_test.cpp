@@ -315,6 +315,7 @@ struct Housekeeping : Downloads {
         Downloads::SetUp();
         now = GetTickCount();
         g_paintAt = now;
+        memoryCleanup(false); // the user is there, also if an earlier test has ended without the user
     }
     Dl& shown(const char* fid, uint32_t ago) { // adds a picture of 2 MB
         Dl& dl = g_dl[fid];

@@ -19,6 +19,7 @@ TEST(Clock, MessagesCorrectAWrongClock) {
         {"ours is slow, and only old messages are known", 3600, false, 3600},
         {"ours is fast", -3600, true, -3600},
         {"ours is right, and the newest message an hour old", -3600, false, 0},
+        {"the message tells no time", -time(nullptr), true, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);

@@ -162,8 +162,9 @@ void trimLongLists() {
 
 void memoryCleanup(bool aggressive) {
     uint32_t now = GetTickCount(), sparedMs = FRESH_MS;
+    static uint32_t before = 0; // tick of the last aggressive call; 0: the user has been there since
+    if (!aggressive) before = 0;
     if (aggressive) { // everything visible was painted after the last call, also popups and what lies under dialogs
-        static uint32_t before = 0;
         sparedMs = now - std::exchange(before, now);
         if (sparedMs > 2 * FRESH_MS) sparedMs = INT_MAX; // long ago: everything visible has to be painted first
     }

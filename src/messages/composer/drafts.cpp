@@ -45,6 +45,9 @@ struct Unsent {
 static std::map<long long, Unsent> g_signedOut;
 static bool g_restored = false; // the account has signed in again: what it saved on the disk is still in memory
 
+static std::set<long long> g_returnedTo; // channels that the next notice will name
+static bool g_perhapsPosted = false;
+
 static const long long MY_LAST = -1; // stands for the id of my last message while g_editsLast waits for it
 
 // Returned texts stand first, in the order of their return; then the others, the newest first.
@@ -61,7 +64,8 @@ void unsentSignedOut() {
     if (g_up.active) g_outbox.push_back(endUpload());
     parkComposer();
     g_composerCid = 0;
-    g_restored = false;
+    g_restored = g_perhapsPosted = false;
+    g_returnedTo.clear(); // otherwise the next account would get the notice
     Unsent mine{std::exchange(g_unsent, {}), std::exchange(g_outbox, {}), std::exchange(g_cardTexts, {})};
     if (g_me.id && !(mine.drafts.empty() && mine.outbox.empty() && mine.cards.empty()))
         g_signedOut[g_me.id] = std::move(mine);
@@ -219,9 +223,6 @@ void giveDraftBack(long long cid, Moment now) {
 }
 
 // ---- texts that were not posted ----
-
-static std::set<long long> g_returnedTo; // channels that the next notice will name
-static bool g_perhapsPosted = false;
 
 // Moves the words of a begun edit of this text into it. A draft with files stays: `newContent` has no place for them.
 static void takeUnfinishedEdit(Text& text, std::deque<DraftText>& drafts) {

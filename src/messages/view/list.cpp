@@ -485,6 +485,8 @@ bool isMessageInView(long long cid, long long mid) {
     return row && row->below < low + viewHeight() && row->top() > low;
 }
 
+void forgetList() { g_list = {}; }
+
 long long messageInView(long long cid) {
     if (!g_list.topMid || g_list.cid != cid || followsNewest()) return 0;
     const int middle = int(lroundf(g_scrollTo[SCROLL_MESSAGES])) + viewHeight() / 2;

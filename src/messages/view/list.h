@@ -24,7 +24,8 @@ void paintMessages(RECT area, long long cid);
 bool showsNewest(long long cid); // the channel's newest message is in view, or will be when it is painted
 
 long long messageInView(long long cid); // the message in the middle of the view; 0 at the lower end of the list
-long long firstInView(long long cid);   // the topmost visible message, 0 for none
+void forgetList(); // called after signing out: the next account must not begin where this one was reading
+long long firstInView(long long cid);               // the topmost visible message, 0 for none
 bool isMessageInView(long long cid, long long mid); // not if the view only glides past it
 // Takes the loaded messages out of g_chan, to be shown until the new connection has loaded them again. Called at
 // "ready", before the records are cleared.
