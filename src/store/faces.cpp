@@ -69,3 +69,9 @@ size_t lengthOfDrawing(std::wstring_view text, size_t at) {
     const size_t end = std::max({mouth(text, at), cheeks(text, at), row(text, at)});
     return end ? end - at : 0;
 }
+
+bool isEye(std::wstring_view text, size_t at) {
+    const size_t open = text.substr(0, at).find_last_of(L"(`\n"), close = text.find_first_of(L")`\n", at + 1);
+    return open != text.npos && close != text.npos && text[open] == L'(' && text[close] == L')' &&
+           text.substr(open, close - open).find(L'´') != text.npos;
+}

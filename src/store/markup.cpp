@@ -147,13 +147,20 @@ private:
 
     // ---- finding the closing marker ----
 
-    enum Mark { Tick, Bars, Stars, Underscores, Tildes, StarEnd, UnderscoreEnd, MarkCount };
+    enum Mark { Tick, Bars, Stars, Underscores, Tildes, StarStart, StarEnd, StarEndOfWord, UnderscoreEnd, MarkCount };
+    static constexpr wchar_t HEBREW = 0x590; // Hebrew and Arabic join short words to the next one
 
     // True for the asterisks in 3*4 and 2**8, which are no markup.
     bool multiplies(size_t p) const {
         const size_t first = p - (p > 0 && t[p - 1] == L'*'), after = p + 1 + (p + 1 < t.size() && t[p + 1] == L'*');
         const auto digit = [&](size_t at) { return at < t.size() && t[at] >= L'0' && t[at] <= L'9'; };
         return t[p] == L'*' && digit(first - 1) && digit(after); // 0 - 1 is a huge number, so no digit
+    }
+
+    // True for the asterisk in "Leser*in".
+    bool splitsWord(size_t p) const {
+        const auto letter = [&](size_t at) { return at < t.size() && t[at] < HEBREW && isLetter(t[at]); };
+        return letter(p - 1) && letter(p + 1); // 0 - 1 is a huge number, so no letter
     }
 
     bool isMark(Mark mark, size_t p) const {
@@ -168,7 +175,10 @@ private:
         case Stars: return twice(L'*');
         case Underscores: return twice(L'_');
         case Tildes: return twice(L'~');
-        case StarEnd: return closes(L'*') && !multiplies(p);
+        case StarStart: return t[p] == L'*' && p > 0 && isBlank(t[p - 1]) && !twice(L'*');
+        case StarEnd: // not in 010-****-1234
+            return closes(L'*') && !multiplies(p) && (p < 3 || t.compare(p - 3, 4, L"****") != 0);
+        case StarEndOfWord: return isMark(StarEnd, p) && !splitsWord(p);
         default: return closes(L'_');
         }
     }
@@ -195,7 +205,7 @@ private:
     // ---- parsing what begins at `i`; these return true if there was something, and move `i` behind it ----
 
     bool code() {
-        if (t[i] != L'`') return false;
+        if (t[i] != L'`' || isEye(t, i)) return false;
         size_t end = next(Tick, i + 1);
         if (end >= in_.end || end == i + 1) return false;
         run(t.substr(i + 1, end - i - 1), RtFlag::Code, end + 1);
@@ -254,7 +264,6 @@ private:
     // inside a word, and their partner is not inside the same one. Where no blank separates words, as in Chinese, a
     // single asterisk needs a partner inside a word, too, and two are always markup.
     bool isPartOfWord(size_t end) const {
-        constexpr wchar_t HEBREW = 0x590; // Hebrew and Arabic join short words to the next one
         const auto insideWord = [&](size_t p) {
             const size_t after = t.find_first_not_of(t[p], p);
             while (p > in_.begin && t[p - 1] == t[p]) p--;
@@ -288,6 +297,10 @@ private:
         wchar_t c = t[i];
         if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1]) || multiplies(i)) return false;
         if (c == L'_' && i > in_.begin && isLetter(t[i - 1])) return false; // as in snake_case and 議事録_最終.xlsx
+        if (i + 4 <= in_.end && t.compare(i, 4, L"****") == 0) { // a word of its own, or it would be a drawing
+            enter(i + 1, i + 3, i + 4, RtFlag::Italic, in_.spoiler);
+            return true;
+        }
         size_t last = in_.end - 1;
         size_t end = next(c == L'*' ? StarEnd : UnderscoreEnd, i + 1);
         // The last character may close the span even if the text after the span begins with the same character: not
@@ -298,6 +311,12 @@ private:
         if (end > last || end == i + 1 || otherMarker) return false;
         if (c == L'_' && end < last && isLetter(t[end + 1])) return false;
         if (c == L'*' && isPartOfWord(end)) return false;
+        // In "홍*동 님은 *정말* 좋아요", the second asterisk begins the italics.
+        if (c == L'*' && i > in_.begin && isLetter(t[i - 1]) && next(StarStart, i + 1) < end) return false;
+        // In "*Pflichtfeld. Mitarbeiter*innen", the second one belongs to its word.
+        if (c == L'*' && splitsWord(end) && std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank))
+            end = next(StarEndOfWord, i + 1);
+        if (end > last) return false;
         enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
         return true;
     }

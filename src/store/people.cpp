@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cwchar>
 
 #include "base/text.h"
 #include "store/caches.h"
@@ -74,7 +75,7 @@ std::wstring usernameOf(long long uid) {
 static std::wstring shownName(const std::string& display, const std::string& username) {
     // Letters without ink: those of Korean and Braille, and the soft hyphen.
     constexpr std::wstring_view FILLERS = L"\u00AD\u115F\u1160\u2800\u3164\uFFA0";
-    const auto hidden = [&](wchar_t c) { return isInvisible(c) || FILLERS.find(c) != FILLERS.npos; };
+    const auto hidden = [&](wchar_t c) { return isInvisible(c) || !wcwidth(c) || FILLERS.find(c) != FILLERS.npos; };
     const std::wstring name = W(display);
     return std::ranges::all_of(name, hidden) ? W(username) : name;
 }

@@ -105,6 +105,13 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"김*수, 이*영", "김*수, 이*영"},
         {L"Leser*innen und Autor*innen, *alle* da", "Leser*innen und Autor*innen, [i alle] da"},
         {L"김** 님, 이** 님 王**，李**", "김** 님, 이** 님 王**，李**"},
+        {L"김*수(010-****-1234) *문의: 010-****-1234", "김*수(010-****-1234) *문의: 010-****-1234"},
+        {L"홍*동 님은 *정말* 좋아요 这是*非常**重要**的*事",
+         "홍*동 님은 [i 정말] 좋아요 这是[i 非常][bi 重要][i 的]事"},
+        {L"*Pflichtfeld. Mitarbeiter*innen bitte ausfüllen", "*Pflichtfeld. Mitarbeiter*innen bitte ausfüllen"},
+        {L"*inkl. MwSt.\nJede*r", "*inkl. MwSt.\nJede*r"},
+        {L"Jede*r und *alle Leser*innen hier*", "Jede*r und [i alle Leser*innen hier]"},
+        {L"(´・ω・`) (´・ω・`) `a` (`・ω・´) ( ´∀`) `(´)`", "(´・ω・`) (´・ω・`) [c a] (`・ω・´) ( ´∀`) [c (´)]"},
         {L"*^ this* *“a b”* *❤️❤️* นี่*ใหม่*ครับ",
          "[i ^ this] [i “a b”] [i ❤️❤️] นี่[i ใหม่]ครับ"},
         {L"이건 *정말 중요*해요", "이건 [i 정말 중요]해요"},
@@ -165,7 +172,7 @@ TEST_F(Texts, HostileTextsTakeLinearTimeAndNoDeepRecursion) {
                            L"*a ", L" *a",   L"_a ",   L"**a ",  L"||a ", L"*a_b",    L"**a__b~~c||d",
                            L"> ",  L"> a\n", L"```\n", L"```a ", L"`a``", L"http://", L"http://)",
                            L"@a ", L":",     L"/i/",   L"*a**",  L"**a*", L"é~~a",    L"^_",
-                           L"(*^", L"é*é ",  L"é*é",   L"é**"};
+                           L"(*^", L"é*é ",  L"é*é",   L"é**",   L"(´`",  L" *é*é",   L"é*é *"};
     for (const std::wstring& piece : many) {
         std::wstring text;
         while (text.size() < 100000) text += piece;

@@ -263,6 +263,27 @@ TEST_F(Composer, ARotatedPhotoIsSentWithItsStoredSizeAndRotation) {
     EXPECT_EQ(std::pair(arrived.att.at(0).w, arrived.att.at(0).h), std::pair(20, 40));
 }
 
+TEST_F(Composer, AVisibleTileShowsTheWholeNameOfItsFile) {
+    Folder folder;
+    const auto tip = [&](const std::string& name) { // with the pointer on the preview
+        const auto text = find(name);
+        move(text ? POINT{text->left + 20, text->top - 40} : POINT{});
+        return U(g_tipPending);
+    };
+    const std::string name = "homework of the second week.txt";
+    folder.write(name, "x");
+    addPendingFile(W(folder / name));
+    frame();
+    EXPECT_EQ(tip(name), name);
+    for (const char* more : {"a", "b", "c", "d", "e", "f", "g", "h"}) {
+        folder.write(more, "x");
+        addPendingFile(W(folder / more));
+    }
+    frame();
+    ASSERT_TRUE(find(name));
+    EXPECT_EQ(tip(name), "") << "it is scrolled out of view";
+}
+
 TEST_F(Composer, AFileEditedBeforeSendingArrivesComplete) {
     Folder folder;
     for (const char* name : {"longer.txt", "shorter.txt"}) {

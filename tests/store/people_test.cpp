@@ -37,7 +37,7 @@ TEST(Names, AnUnseenNameIsReplacedByTheUsername) {
     g_me = {.id = 1, .name = "mira"};
     g_users[2].name = "zoe";
     g_profiles[3] = {.loaded = true, .name = "ines"};
-    for (const char* display : {"", "\u3164", " \u2800\u200B"}) {
+    for (const char* display : {"", "\u3164", " \u2800\u200B", "\u034F\u061C\u180E\uFE0F\U000E0020"}) {
         g_me.display = g_users[2].display = g_profiles[3].display = display;
         EXPECT_EQ(wname(1) + L" " + wname(2) + L" " + wname(3), L"mira zoe ines");
     }

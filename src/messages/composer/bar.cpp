@@ -13,7 +13,6 @@
 #include "messages/navigation.h"
 #include "messages/view/menu.h"
 #include "modals/filedialog.h"
-#include "modals/pane.h"
 #include "store/caches.h"
 #include "store/clock.h"
 #include "store/messages.h"
@@ -193,13 +192,11 @@ void removePending(const SeenFile* file) {
 void paintFilePreview(const RECT& r, const PendingFile& f) {
     Gdiplus::Bitmap* picture = f.seen->preview.get();
     if (isComing(f)) return shimmerBlock(r, 7 * g_dpi);
-    if (!picture) {
-        fillR(r, 7 * g_dpi, C.nav);
-        icon(Ic::File, (r.left + r.right) / 2 - 14 * g_dpi, r.top + 22 * g_dpi, 28 * g_dpi, ink(C.accentHover));
-        return;
-    }
+    fillR(r, 7 * g_dpi, C.nav);
+    if (!picture)
+        return icon(Ic::File, (r.left + r.right) / 2 - 14 * g_dpi, r.top + 22 * g_dpi, 28 * g_dpi, ink(C.accentHover));
     float w = float(r.right - r.left), h = float(r.bottom - r.top), pw = float(picture->GetWidth()),
-          ph = float(picture->GetHeight()), scale = std::max(w / pw, h / ph);
+          ph = float(picture->GetHeight()), scale = std::min({w / pw, h / ph, g_dpi});
     Gdiplus::GraphicsPath shape;
     roundPath(shape, float(r.left), float(r.top), w, h, 7 * g_dpi);
     auto state = g_g->Save();
@@ -217,7 +214,8 @@ void paintFileTile(int x, int y, size_t i) {
     strokeR(tile, 10 * g_dpi, C.border);
     paintFilePreview(view, f);
     if (f.spoiler) badge(view.left + px(6), view.top + px(6), L"SPOILER", AMBER);
-    textOrTip(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[FONT_CAPTION], C.text);
+    txt(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[FONT_CAPTION], C.text);
+    if (textSize(F[FONT_CAPTION], f.name) > px(104)) tip(tile, f.name);
     txt(f.seen->size ? fmtSize(f.seen->size) : L"", {x + px(8), y + px(102), x + px(112), y + px(118)}, F[FONT_CAPTION],
         C.textMuted);
 
@@ -247,8 +245,10 @@ int paintFileStrip(const RECT& box, int top) {
     scrollArea(r, AREA, (rows - seen) * ROW);
     const Clip clip(r);
     const size_t regions = g_ctx->hits.size();
+    const bool blocked = std::exchange(g_hoverBlocked, !hovered(r)); // what is scrolled out of view has no hover
     for (int i = 0, y = r.top + px(8) - int(lroundf(g_scroll[AREA])); i < count; i++)
         paintFileTile(r.left + px(10) + i % columns * COLUMN, y + i / columns * ROW, size_t(i));
+    g_hoverBlocked = blocked;
     clipHits(regions, r);
     return r.top;
 }

@@ -58,7 +58,7 @@ bool listMissing(PageColumn& col, int placeholders, int height) {
 
 std::wstring searchRow(PageColumn& col, const wchar_t* cue) {
     searchField(FIELD_SETTINGS_SEARCH, {col.x, col.y, col.x + px(300), col.y + px(38)}, cue);
-    return qv::searched(ftext(FIELD_SETTINGS_SEARCH));
+    return qv::searched(W(trim(fstr(FIELD_SETTINGS_SEARCH))));
 }
 
 void emptyListRow(PageColumn& col, const wchar_t* text) {

@@ -34,7 +34,7 @@ TEST_F(Lists, MembersAreFilteredByNameAndRole) {
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
     fill(FIELD_SETTINGS_SEARCH, "oWl");
     EXPECT_EQ(listed(), "Night Owl, Änne");
-    for (const char* typed : {"änn", "ann"}) {
+    for (const char* typed : {"änn", "ann", " ann "}) {
         fill(FIELD_SETTINGS_SEARCH, typed);
         EXPECT_EQ(listed(), "Änne");
     }
