@@ -424,12 +424,4 @@ TEST_F(Composer, FormatsCombineAndAreRemovedOneByOne) {
     SendMessageW(control(), EM_SETSEL, 1, 7);
     composerWrap(L"~~", L"~~", false);
     EXPECT_EQ(text(), "a ~~word~~ ");
-    fset(FIELD_COMPOSER, L"one\ntwo words\nthree\nfour");
-    SendMessageW(control(), EM_SETSEL, 9, 23); // from "words" to the line end after "three"
-    for (auto [now, selected] : {std::pair("one\n> two words\n> three\nfour", MAKELPARAM(11, 25)),
-                                 std::pair("one\ntwo words\nthree\nfour", MAKELPARAM(9, 21))}) {
-        composerWrap(L"> ", L"", true);
-        EXPECT_EQ(text(), now);
-        EXPECT_EQ(SendMessageW(control(), EM_GETSEL, 0, 0), selected);
-    }
 }

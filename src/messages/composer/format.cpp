@@ -42,7 +42,7 @@ void composerWrap(std::wstring before, std::wstring after, bool perLine) {
     to = std::min(to, text.size());
     from = std::min(from, to);
     // Blanks around the chosen words stay outside: " word" in "~~" would not be struck out.
-    if (const size_t first = text.find_first_not_of(L" \r\n", from); first < to) {
+    if (const size_t first = text.find_first_not_of(L" \r\n", from); !perLine && first < to) {
         from = first;
         to = text.find_last_not_of(L" \r\n", to - 1) + 1;
     }
@@ -58,22 +58,15 @@ void composerWrap(std::wstring before, std::wstring after, bool perLine) {
             to -= after.size();
         }
     }
+    std::wstring chosen = text.substr(from, to - from);
     if (perLine) {
-        const size_t start = text.rfind(L'\n', from) + 1, end = std::min(text.find(L'\r', to), text.size());
-        std::wstring lines = text.substr(start, end - start);
-        const bool marked = lines.starts_with(before); // then the lines lose their marks
-        size_t at = 0;
-        do {
-            if (!marked) lines.insert(at, before);
-            else if (lines.compare(at, before.size(), before) == 0) lines.erase(at, before.size());
-            at = lines.find(L'\n', at) + 1; // 0 after the last line
-        } while (at);
-        replaceRange(start, end, lines);
-        from = marked ? std::max(from, start + before.size()) - before.size() : from + before.size();
-        to = start + lines.size() - std::min(end - to, lines.size());
-        SendMessageW(control(), EM_SETSEL, from, LPARAM(to));
+        std::wstring out = before;
+        for (wchar_t c : chosen) {
+            out += c;
+            if (c == L'\n') out += before;
+        }
+        replaceRange(from, to, out);
     } else {
-        std::wstring chosen = text.substr(from, to - from);
         // A selection that has this markup already loses it.
         size_t stars = 0; // an even number of stars means bold, not italic
         while (stars < from && text[from - 1 - stars] == L'*') stars++;
