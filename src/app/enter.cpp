@@ -184,7 +184,8 @@ bool isUnmeantKey(const MSG& m) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
         const int vk = int(m.wParam);
-        if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU) return false;
+        const bool copies = vk == 'C' && held(VK_CONTROL); // which changes nothing
+        if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU || copies) return false;
         const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
         if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would switch the row on and off
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;

@@ -83,7 +83,7 @@ static void release(POINT p) {
     const bool slipped = drag.active && overDropList(drag) && !moved && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
-    if (moved) g_clickMissed = false;
+    if (moved || (drag.kind == DRAG_TEXT && drag.carried)) g_clickMissed = false; // the user didn't mean to click
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();

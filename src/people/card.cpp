@@ -147,9 +147,12 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
 } // namespace
 
 void openProfileCard(long long uid, long long gid, RECT anchor) {
+    // The card gets the keyboard, so that the first words to this person are not posted in the channel. But a user who
+    // has begun a message there goes on writing it.
+    const bool writesThere = !ftext(FIELD_COMPOSER).empty() || !g_pending.empty() || g_replyTo;
     if (toggleGuard(anchor)) {
-        clickOnce(0);         // the second half of a double click opens it again
-        g_clickMissed = true; // what is typed now may still be for this person
+        clickOnce(0);                 // the second half of a double click opens it again
+        g_clickMissed = !writesThere; // what is typed now may still be for this person
         return;
     }
     closeOverlays(OV_ANCHORED);
@@ -175,8 +178,5 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     ov->onKey = [uid, ov](unsigned vk) {
         return ov->takesText && writeInBox(ov->hwnd, g_cardTexts[uid], WM_KEYDOWN, vk, MESSAGE_LIMIT);
     };
-    // The card gets the keyboard, so that the first words to this person are not posted in the channel. But a user who
-    // has begun a message there goes on writing it.
-    const bool writesThere = !ftext(FIELD_COMPOSER).empty() || !g_pending.empty() || g_replyTo;
     if (uid != g_me.id && accountExists(uid) && !writesThere) focusCardBox(ov);
 }

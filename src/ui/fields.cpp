@@ -9,6 +9,7 @@
 #include "ui/fieldtap.h"
 #include "ui/focus.h"
 #include "ui/frame.h"
+#include "ui/press.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
@@ -78,7 +79,10 @@ void wroteByHand() {
     g_wroteAt = GetTickCount();
 }
 
-bool isWriting() { return GetTickCount() - g_wroteAt < SENTENCE_MS; }
+bool isWriting() {
+    constexpr unsigned CLICK_MS = 1000; // letters may follow a click
+    return GetTickCount() - g_wroteAt < SENTENCE_MS || GetTickCount() - g_pressedAt < CLICK_MS;
+}
 
 bool isPaste(unsigned vk) { return (vk == 'V' && held(VK_CONTROL)) || (vk == VK_INSERT && held(VK_SHIFT)); }
 

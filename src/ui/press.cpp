@@ -174,7 +174,7 @@ struct Change {
     unsigned at;
     Cause cause;
     POINT pointer; // where the user's last input was
-    bool byEnter;  // that input was the Enter key
+    bool byEnter;  // that input was the Enter key, just before
 };
 static std::deque<Change> g_changes; // the oldest one first
 static Spots g_screen;               // as it is since the last change
@@ -185,7 +185,8 @@ static bool noteScreen(Cause cause, POINT pointer) {
     const unsigned now = GetTickCount();
     Spots spots = allSpots();
     if (std::ranges::equal(spots, g_screen, unmoved)) return false;
-    g_changes.push_back({std::exchange(g_screen, std::move(spots)), now, cause, pointer, g_lastInput.enter});
+    const bool byEnter = g_lastInput.enter && !g_lastInput.answered && int(now - g_lastInput.at) < REACTION_MS;
+    g_changes.push_back({std::exchange(g_screen, std::move(spots)), now, cause, pointer, byEnter});
     while (int(now - g_changes.front().at) > MEMORY_MS) g_changes.pop_front();
     return true;
 }

@@ -10,7 +10,7 @@ std::string copiedText();    // from the clipboard; lines end with LF
 extern unsigned g_wroteAt;   // tick at which the user last wrote anything, even if it was ignored
 extern double g_lastInputAt; // preciseMs() of the last key, wheel or mouse movement
 constexpr unsigned SENTENCE_MS = 2000;
-bool isWriting(); // until the user has paused for SENTENCE_MS
+bool isWriting(); // until the user has paused for SENTENCE_MS; also for a second after a click, as letters may follow
 
 // The name in a field without "@", or the code without the blank of "438 759". Recovery codes keep their blanks.
 std::string nameIn(int slot);

@@ -154,7 +154,10 @@ void MainWindow::press(POINT at) {
     mouse(WM_LBUTTONDOWN, at);
 }
 
-void MainWindow::release(POINT at) { mouse(WM_LBUTTONUP, at); }
+void MainWindow::release(POINT at) {
+    mouse(WM_LBUTTONUP, at);
+    g_pressedAt -= 1000; // no letters follow: what waits for them may come
+}
 
 void MainWindow::click(POINT at) {
     press(at);

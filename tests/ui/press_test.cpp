@@ -377,6 +377,23 @@ TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
     }
 }
 
+// Enter has sent a text from a card and opened another conversation. The hand is already moving to the next person.
+TEST_F(Press, AClickJustAfterEnterDoesNotHitWhatItHasBrought) {
+    for (const bool byPointer : {false, true}) {
+        SetUp();
+        old(List{"ab"});
+        moveTo({300, 300});
+        noteInput({g_hwnd, WM_KEYDOWN, VK_RETURN, 1});
+        passTime(byPointer ? 5000 : 50);
+        if (byPointer) g_mainCtx.hoverChanged = true; // a message shows its buttons
+        moveTo(HERE);
+        frame(List{"xy"});
+        passTime(200);
+        click();
+        EXPECT_EQ(heard(), byPointer ? "x" : "");
+    }
+}
+
 TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {
     auto covered = [] {
         List{"nab"}();
