@@ -12,6 +12,7 @@
 
 #include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
+#include "messages/view/select.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "plugins/canvas/codebox.h"
@@ -177,6 +178,10 @@ void broughtToFront() {
 
 // ---- all keys ----
 
+// True while the mouse button is down on a control. Fast hands type before its release, which may open something: a
+// letter must not get into the composer then.
+static bool isClicking() { return g_mainCtx.mouseDown && g_mainCtx.pressed.click && !g_drag.active; }
+
 bool isUnmeantKey(const MSG& m) {
     constexpr LPARAM REPEATED = 0x40000000;
     static bool unmeant = false; // the last WM_KEYDOWN was ignored
@@ -184,12 +189,14 @@ bool isUnmeantKey(const MSG& m) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
         const int vk = int(m.wParam);
-        const bool copies = vk == 'C' && held(VK_CONTROL); // which changes nothing
-        if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU || copies) return false;
+        if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU) return false;
+        if (vk == 'C' && held(VK_CONTROL) && g_selOn) g_noticesAt = g_pausesAt = 0; // the user has seen the selection
         const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
         if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would switch the row on and off
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
-        unmeant = isForOldTarget(m.time) || (once && isAccidental(vk, m.lParam & REPEATED, m.time));
+        const bool closesMenu = menu && vk == VK_ESCAPE;
+        unmeant = (!closesMenu && (isClicking() || isForOldTarget(m.time))) ||
+                  (once && isAccidental(vk, m.lParam & REPEATED, m.time));
         g_keysPressed += !once;
         if (!once) g_press.vk = 0;
         return unmeant;
@@ -205,6 +212,7 @@ bool isUnmeantKey(const MSG& m) {
     case WM_CHAR:
         if (m.wParam > L' ') g_press.vk = 0; // some come without a WM_KEYDOWN: ":" of a French keyboard
         // Also ignores the Enter or Esc of an ignored WM_KEYDOWN. Other characters may have come without one.
+        if (isClicking()) return true;
         if (!isForOldTarget(m.time)) return unmeant && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
         // Esc, Enter and Tab don't count as typing: the user presses them for what is visible.
         if (m.wParam < L' ' && m.wParam != VK_BACK) return true;

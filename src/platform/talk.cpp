@@ -41,7 +41,7 @@ void qv_heldToTalk() {
         qv_endWord(); // the input method forgets the letter, too
         g_heldKey = qvs().talkKey;
         qvs().keys[g_heldKey] = 1;
-        if (qv_takesText(g_field)) editRestore(g_field, *g_before);
+        if (qv_takesText(g_field) && !qv_drawnBox()) editRestore(g_field, *g_before);
         else qv_postInput(g_field, WM_CHAR, VK_BACK, 1);
     }
     g_before.reset();

@@ -82,7 +82,7 @@ void paintConversation(const RECT& tile, long long cid) {
     }
     tileCount(tile, countForMe(cid));
     hit(tile, [cid] {
-        clickOnce(1000); // it is read now, and the next one moves here: a slow double click would open that
+        clickOnce(1000); // it is read now, and the next one moves here
         selectChannel(cid);
     });
     if (hovered(tile)) railTip(tile, wname(peer));

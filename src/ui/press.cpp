@@ -151,6 +151,7 @@ void noteInput(const MSG& m) {
         changeByUser();
         g_lastInput.enter = m.wParam == VK_RETURN && (m.message == WM_KEYDOWN || m.message == WM_CHAR);
     }
+    if (m.message == WM_CHAR) g_lastPress = {}; // who types between two presses means something new by the second one
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
     if (inTextField && std::ranges::count(MARKING, m.message)) {
         changeByUser(cursor());
@@ -174,7 +175,7 @@ struct Change {
     unsigned at;
     Cause cause;
     POINT pointer; // where the user's last input was
-    bool byEnter;  // that input was the Enter key, just before
+    bool byEnter;  // that input was the Enter key, and it or its answer came just before
 };
 static std::deque<Change> g_changes; // the oldest one first
 static Spots g_screen;               // as it is since the last change
@@ -185,7 +186,7 @@ static bool noteScreen(Cause cause, POINT pointer) {
     const unsigned now = GetTickCount();
     Spots spots = allSpots();
     if (std::ranges::equal(spots, g_screen, unmoved)) return false;
-    const bool byEnter = g_lastInput.enter && !g_lastInput.answered && int(now - g_lastInput.at) < REACTION_MS;
+    const bool byEnter = g_lastInput.enter && int(now - g_lastInput.at) < REACTION_MS;
     g_changes.push_back({std::exchange(g_screen, std::move(spots)), now, cause, pointer, byEnter});
     while (int(now - g_changes.front().at) > MEMORY_MS) g_changes.pop_front();
     return true;
@@ -198,6 +199,15 @@ static bool isScrolling(unsigned now) {
     const unsigned movedAt = std::max(g_lastInput.at, goesOn ? g_changes.back().at : 0);
     // ANYWHERE: the last input was a key, the wheel or a drag.
     return !g_lastInput.answered && g_lastInput.pointer.x == ANYWHERE.x && int(now - movedAt) < PAUSE_MS;
+}
+
+// True while what has come by itself still slides into its place, which takes many frames.
+static bool isSliding(unsigned now) {
+    constexpr int PAUSE_MS = 100;
+    if (g_changes.empty() || !cameByItself(g_changes.back().cause)) return false;
+    const unsigned movedAt = g_changes.back().at;
+    const int sinceInput = int(movedAt - g_lastInput.at);
+    return int(now - movedAt) < PAUSE_MS && (sinceInput > 0 || (g_lastInput.answered && !sinceInput));
 }
 
 void noteFrame(UiCtx& ctx) {
@@ -216,6 +226,7 @@ void noteFrame(UiCtx& ctx) {
     else if (noNews && afterInput) cause = Cause::USER;
     else if (afterInput && isScrolling(now)) cause = awaited ? Cause::USER : Cause::MIXED;
     else if (awaited) cause = Cause::ANSWER;
+    if (cause == Cause::USER && isSliding(now)) cause = g_changes.back().cause;
 
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // so it is in most frames
     ctx.spots.clear();
@@ -376,11 +387,30 @@ static std::optional<Hit> pressedAt(const UiCtx& ctx, POINT p, unsigned when, Ac
     return i < 0 ? Hit{} : ctx.hits[i];
 }
 
+// True if a refused press only repeats the last one, as in a double click, or because the user is impatient and hasn't
+// noticed that an answer or news has just put something else there.
+static bool meansLastPress(POINT p, unsigned when) {
+    const auto wasNoticed = [&](const Change& change) {
+        return cameByItself(change.cause) && int(change.at - g_lastPress.at) >= 0 &&
+               int(when - change.at) >= REACTION_MS && !same(spotIn(change.before, p), spotIn(g_screen, p));
+    };
+    if (repeatsPress(p, when, DOUBLE_CLICK_MS)) return true;
+    const int patience = g_lastPress.refused ? g_lastPress.onceMs : RESTING_MS;
+    return repeatsPress(p, when, patience) && std::ranges::none_of(g_changes, wasNoticed);
+}
+
 // True if a press at `p` may be meant for a control that a click uses: one that is there, or was a moment ago.
 static bool mayMeanControl(POINT p, unsigned when) {
     return spotIn(g_screen, p).clicks || std::ranges::any_of(g_changes, [&](const Change& change) {
                return int(when - change.at) < AIMING_MS && spotIn(change.before, p).clicks;
            });
+}
+
+// True if Enter has just opened another conversation, for example, and the user aims at a control that was at `p`.
+static bool wasRemovedByEnter(POINT p, unsigned when) {
+    return std::ranges::any_of(g_changes, [&](const Change& change) {
+        return change.byEnter && int(when - change.at) < AIMING_MS && spotIn(change.before, p).clicks;
+    });
 }
 
 // Tries 7 x 3 points of the control, because a rule may refuse presses on only a part of it.
@@ -429,9 +459,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
     if (!pressed) {
-        // An impatient user presses again, perhaps just when the answer to the first press has come.
-        if (!repeatsPress(at, when, g_lastPress.refused ? DOUBLE_CLICK_MS : RESTING_MS))
-            g_lastPress = {at, when, DOUBLE_CLICK_MS, true};
+        if (!meansLastPress(at, when)) g_lastPress = {at, when, SLOW_DOUBLE_MS, true};
         g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
         g_clickMissed = g_lastPress.refused && mayMeanControl(at, when);
         return false;
@@ -441,8 +469,10 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
     g_mousePress = MousePress::COUNTS;
+    const bool again = g_lastPress.refused && repeatsPress(at, when, AIMING_MS); // for the control that has moved away
+    g_clickMissed = !pressed->click && (again || wasRemovedByEnter(at, when));
     // If the control has just moved away, another one may lie here.
-    g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : DOUBLE_CLICK_MS};
+    g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : SLOW_DOUBLE_MS};
     changeByUser(at);
     SetCapture(wnd);
     return true;
@@ -457,14 +487,15 @@ void endPress(UiCtx& ctx) {
 
 // Returns the action of the pressed control if the pointer is still on it, wherever the control is by now. If the
 // control has gone, another one of its kind in its place will do.
-static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const Action& act, POINT p) {
+static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const Action& act, POINT p,
+                                     POINT pressedAt) {
     if (!act) return {};
     const Spot then = spotOf(pressed), now = spotAt(ctx, p);
     std::optional<RECT> place; // the nearest one: an author's name may appear several times
     auto distance = [&](const RECT& r) { return std::abs(r.left - then.rect.left) + std::abs(r.top - then.rect.top); };
     for (const Hit& h : ctx.hits)
         if (same(spotOf(h), then) && (!place || distance(h.rect) < distance(*place))) place = h.rect;
-    const bool stayed = !farApart(g_lastPress.pointer, onScreen(ctx, p)); // a notice may have moved itself
+    const bool stayed = !farApart(pressedAt, onScreen(ctx, p)); // a notice may have moved itself
     const bool stillOn = place ? now.owner == then.owner && (stayed || PtInRect(&then.rect, p) || PtInRect(&*place, p))
                                : sameKind(then, now) && samePlace(then.rect, now.rect);
     if (!stillOn) return {};
@@ -475,7 +506,7 @@ static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const
 std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     const Hit pressed = std::move(ctx.pressed);
     endPress(ctx);
-    auto click = release(ctx, pressed, pressed.click, p);
+    auto click = release(ctx, pressed, pressed.click, p, g_lastPress.pointer);
     // Who reconsiders a press holds it for longer: the pointer has slipped off the control.
     constexpr int SLOW_HAND_MS = 1000;
     const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < SLOW_HAND_MS;
@@ -484,15 +515,17 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
 }
 
 static Hit g_second;
+static POINT g_secondAt;
 
 bool beginSecond(const UiCtx& ctx, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, GetTickCount() - qv_late(), &Hit::second);
-    if (pressed) changeByUser(onScreen(ctx, p));
+    g_secondAt = onScreen(ctx, p);
+    if (pressed) changeByUser(g_secondAt);
     g_second = pressed.value_or(Hit{});
     return pressed.has_value();
 }
 
 std::function<void()> secondOf(const UiCtx& ctx, POINT p) {
     const Hit pressed = std::exchange(g_second, {});
-    return release(ctx, pressed, pressed.second, p);
+    return release(ctx, pressed, pressed.second, p, g_secondAt);
 }

@@ -38,7 +38,7 @@ extern unsigned g_pressedAt; // tick of the last press that counted, in any wind
 extern enum class MousePress {
     COUNTS,
     REFUSED,
-    REPEATS,               // the second half of a double click, refused although the first half has counted
+    REPEATS,               // refused, but the user only means again what the last press has done
 } g_mousePress;            // the last one, in any window
 extern bool g_clickMissed; // the last click did nothing, but may have been meant for a control
 
@@ -58,7 +58,7 @@ std::function<void()> secondOf(const UiCtx& ctx, POINT p);
 
 // Called by an action that a double click must not run twice: it would close the menu again, or remove the next row.
 // `ms`: for how long another press at the same place does nothing.
-constexpr int DOUBLE_CLICK_MS = 450;
+constexpr int DOUBLE_CLICK_MS = 450, SLOW_DOUBLE_MS = 700;
 void clickOnce(int ms = DOUBLE_CLICK_MS);
 
 // ---- who changes the screen ----

@@ -283,6 +283,18 @@ TEST_F(Enter, TextAfterAnotherClickOnAPersonIsNotPostedInTheChannel) {
     }
 }
 
+// With both hands at once, the first letter may come before the button is up.
+TEST_F(Enter, ALetterTypedDuringAClickDoesNotReachTheComposer) {
+    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+    ASSERT_TRUE(place);
+    press(middle(*place));
+    stroke('H');
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "");
+    release(middle(*place));
+    strokes("I\r");
+    EXPECT_NE(g_selChan, 5) << "the card has sent it";
+}
+
 // The first one leaves the rail, because it is read, and the next one moves under the pointer.
 TEST_F(Enter, ASlowDoubleClickOnAnUnreadConversationOpensOnlyThatOne) {
     receive("sync", {{{"k", "u"}, {"uid", "3"}, {"name", "tovi"}},

@@ -42,6 +42,8 @@ struct Aim : testing::Test {
     Screen screen;
     std::string heard;
     std::vector<std::string> story;
+    int refusedAt = 0; // the last press that did nothing, or acted elsewhere
+    POINT refusedPlace = ANYWHERE;
 
     int upTo(int most) { return int(chance() % unsigned(most + 1)); }
     void tell(const std::string& what) { story.push_back(std::to_string(now) + " " + what); }
@@ -266,7 +268,7 @@ struct Aim : testing::Test {
 
     void play(unsigned start) {
         chance.seed(start);
-        now = wheeledAt = 0; // `now` would overflow in a long run
+        now = wheeledAt = refusedAt = 0; // `now` would overflow in a long run
         past.clear();
         story.clear();
         while (!popups.empty()) close(0);
@@ -289,14 +291,17 @@ struct Aim : testing::Test {
                 somethingElse();
             }
             pass(reaction);
-            int refusedAt = -1000;
             for (int times = upTo(3); times >= 0; times--) { // an impatient user clicks again, with the same target
-                const bool isDouble = now - refusedAt < 500;
+                const bool isDouble =
+                    now - refusedAt < 750 && std::abs(p.x - refusedPlace.x) < 10 && std::abs(p.y - refusedPlace.y) < 10;
                 const bool must = at(screen, p) == target && mustCount(target, p) && !isDouble;
                 const std::string known = knownAt(p);
                 const int before = now;
-                const std::string acted = press(p);
-                if (acted.empty() && !isDouble) refusedAt = now;
+                const std::string there = at(screen, p), acted = press(p);
+                if (acted.empty() || acted != there) {
+                    refusedAt = now;
+                    refusedPlace = p;
+                }
                 pass(0);
                 const bool stalled = now - before > 20; // a busy machine: the press was judged by a later screen
                 if (stalled) continue;

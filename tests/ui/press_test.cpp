@@ -319,7 +319,7 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
     struct Case {
         const char* what;
         std::function<void()> before, between, after;
-        std::string soon, late; // what a press does 0.2 and 0.7 s later
+        std::string soon, late; // what a press does 0.2 and 1.2 s later
     };
     const Case cases[] = {
         {"the next request", List{"abc", -40}, {}, List{"bc", -40}, "b", "c"},
@@ -358,7 +358,7 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
             passTime(200);
             click();
             EXPECT_EQ(heard(), c.soon) << c.what;
-            passTime(500); // longer than between the two presses of a double click
+            passTime(1000); // longer than between the two presses of a double click
             click();
             EXPECT_EQ(heard(), c.late) << c.what;
         }
@@ -370,7 +370,7 @@ TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
     news(List{"nab"});
     passTime(10);
     moveTo({HERE.x + 20, HERE.y}), moveTo(HERE);
-    for (const auto& [pause, result] : {std::pair{300, ""}, {200, ""}, {500, "n"}}) {
+    for (const auto& [pause, result] : {std::pair{300, ""}, {600, ""}, {700, "n"}}) {
         passTime(pause);
         click();
         EXPECT_EQ(heard(), result);
