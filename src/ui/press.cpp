@@ -459,7 +459,8 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
     if (!pressed) {
-        if (!meansLastPress(at, when)) g_lastPress = {at, when, SLOW_DOUBLE_MS, true};
+        if (!meansLastPress(at, when))
+            g_lastPress = {at, when, AIMING_MS, true}; // who presses again still means the old control
         g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
         g_clickMissed = g_lastPress.refused && mayMeanControl(at, when);
         return false;

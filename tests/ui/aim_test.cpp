@@ -292,8 +292,8 @@ struct Aim : testing::Test {
             }
             pass(reaction);
             for (int times = upTo(3); times >= 0; times--) { // an impatient user clicks again, with the same target
-                const bool isDouble =
-                    now - refusedAt < 750 && std::abs(p.x - refusedPlace.x) < 10 && std::abs(p.y - refusedPlace.y) < 10;
+                const bool isDouble = now - refusedAt < 1050 && std::abs(p.x - refusedPlace.x) < 20 &&
+                                      std::abs(p.y - refusedPlace.y) < 20;
                 const bool must = at(screen, p) == target && mustCount(target, p) && !isDouble;
                 const std::string known = knownAt(p);
                 const int before = now;
