@@ -8,9 +8,9 @@
 //
 //    window came  A link has brought the window in front of another program, for which the press was meant.
 //                 For 1.5 s, or until the pointer moves.
-//    twice        It is the second press of a double click, and the first one was refused, or did what must not happen
-//                 twice, such as opening a menu or removing a row (clickOnce). For 0.45 s, or as long as the action
-//                 says.
+//    twice        The user presses again at the same place, and still means what was there at the first press. That one
+//                 was refused (for 1 s), has counted for a control that had moved away (0.7 s), or did what must not
+//                 happen twice, such as opening a menu or removing a row (0.45 s, or as long as clickOnce says).
 //    just came    The finger was already moving towards the control that was there before. For 0.4 s.
 //    slid         An answer or other people have moved away the row at which the user was aiming. For 0.4 s.
 //    by others    An answer or other people have replaced the control, or the new one has opened by itself, as a call
@@ -35,12 +35,13 @@
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
-extern enum class MousePress {
+enum class MousePress {
     COUNTS,
     REFUSED,
-    REPEATS,               // refused, but the user only means again what the last press has done
-} g_mousePress;            // the last one, in any window
-extern bool g_clickMissed; // the last click did nothing, but may have been meant for a control
+    REPEATS, // refused, but the user only means again what the last press has done
+};
+extern MousePress g_mousePress; // the last one, in any window
+extern bool g_clickMissed;      // the last click did nothing, but may have been meant for a control
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // returns true if a repaint is needed
 // Returns false if the press is refused. Otherwise ctx.pressed is the control for which it counts, until the release.
