@@ -195,7 +195,8 @@ bool isUnmeantKey(const MSG& m) {
         if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would switch the row on and off
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
         const bool closesMenu = menu && vk == VK_ESCAPE;
-        unmeant = (!closesMenu && (isClicking() || isForOldTarget(m.time))) ||
+        const bool sends = vk == VK_RETURN && !unmeant; // what was typed before the click
+        unmeant = (!closesMenu && ((isClicking() && !sends) || isForOldTarget(m.time))) ||
                   (once && isAccidental(vk, m.lParam & REPEATED, m.time));
         g_keysPressed += !once;
         if (!once) g_press.vk = 0;
@@ -212,7 +213,7 @@ bool isUnmeantKey(const MSG& m) {
     case WM_CHAR:
         if (m.wParam > L' ') g_press.vk = 0; // some come without a WM_KEYDOWN: ":" of a French keyboard
         // Also ignores the Enter or Esc of an ignored WM_KEYDOWN. Other characters may have come without one.
-        if (isClicking()) return true;
+        if (isClicking() && (m.wParam != L'\r' || unmeant)) return true;
         if (!isForOldTarget(m.time)) return unmeant && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
         // Esc, Enter and Tab don't count as typing: the user presses them for what is visible.
         if (m.wParam < L' ' && m.wParam != VK_BACK) return true;

@@ -287,7 +287,10 @@ TEST_F(Enter, TextAfterAnotherClickOnAPersonIsNotPostedInTheChannel) {
 TEST_F(Enter, ALetterTypedDuringAClickDoesNotReachTheComposer) {
     const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
     ASSERT_TRUE(place);
+    strokes("HO");
     press(middle(*place));
+    stroke('\r'); // sends what was typed before the click
+    EXPECT_EQ(count("msg_send"), 1);
     stroke('H');
     EXPECT_EQ(fstr(FIELD_COMPOSER), "");
     release(middle(*place));
