@@ -470,7 +470,8 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
     g_mousePress = MousePress::COUNTS;
-    const bool again = g_lastPress.refused && repeatsPress(at, when, AIMING_MS); // for the control that has moved away
+    constexpr int INSISTS_MS = 2000; // after a refused press, users press again for the control that has moved away
+    const bool again = g_lastPress.refused && repeatsPress(at, when, INSISTS_MS);
     g_clickMissed = !pressed->click && (again || wasRemovedByEnter(at, when));
     // If the control has just moved away, another one may lie here.
     g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : SLOW_DOUBLE_MS};
