@@ -90,7 +90,7 @@ static bool isAccidental(int vk, bool held, unsigned at) {
 // Keys that were pressed before these times are ignored. These ticks have 64 bits, so they never start again from 0.
 static long long g_noticesAt = 0; // by then the user has noticed the last change of the target
 static long long g_pausesAt = 0;  // the user has paused, if nothing more was typed by then
-static long long g_leftAt = 0;    // the user went to another program; LLONG_MAX while the client is in front
+static long long g_leftAt = 0;    // the user went to another program; once the client is in front: LLONG_MAX
 
 static long long tick64() { return (long long)GetTickCount64(); }
 
@@ -195,7 +195,7 @@ bool isUnmeantKey(const MSG& m) {
         if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would switch the row on and off
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
         const bool closesMenu = menu && vk == VK_ESCAPE;
-        const bool sends = vk == VK_RETURN && !unmeant; // what was typed before the click
+        const bool sends = vk == VK_RETURN && !unmeant; // sends what was typed before the click
         unmeant = (!closesMenu && ((isClicking() && !sends) || isForOldTarget(m.time))) ||
                   (once && isAccidental(vk, m.lParam & REPEATED, m.time));
         g_keysPressed += !once;

@@ -1,5 +1,5 @@
-// Asterisks, underscores and backticks that are no markup, because people draw with them: ^_^, (*≧▽≦), ________ and
-// 김** Called by the markup parser, which shows them as they are. Any thread.
+// Asterisks, underscores and backticks that are no markup, because people draw with them, as in ^_^, (*≧▽≦), ________
+// and "김**". Called by the markup parser, which shows them as they are. Any thread.
 #pragma once
 #include <string_view>
 
