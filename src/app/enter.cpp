@@ -21,7 +21,6 @@
 #include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
-#include "voice/calls.h"
 
 // ---- what receives the next key ----
 
@@ -132,9 +131,9 @@ void reviewKeyTarget(const MSG& m) {
     switch (m.message) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONDBLCLK:
         if (g_mousePress == MousePress::COUNTS) g_noticesAt = g_pausesAt = 0;
-        // While a call rings, what lies below its panel doesn't open, but the composer still gets the keys.
-        if (g_ringCid && m.hwnd == g_hwnd && !g_mainCtx.pressed.click) g_clickMissed = true;
         [[fallthrough]];
     case WM_LBUTTONUP:
         if (std::exchange(g_clickMissed, false) && mayOpen(m)) keyTargetChanged(false);

@@ -61,6 +61,8 @@ static void press(HWND wnd, POINT p) {
     plLeaveBoxes();
     g_dragSession++;
     const Hit pressed = ctx.pressed;
+    // While a call rings, what lies below its panel doesn't open, but the composer still gets the keys.
+    if (g_ringCid && !pressed.click) g_clickMissed = true;
     if (!pressed.text) g_selOn = false;
     const EditSlot& composer = g_f[FIELD_COMPOSER]; // has the focus after any click: the user can go on writing
     runIn(ctx, pressed.drag, (int)p.x, (int)p.y);
@@ -83,9 +85,11 @@ static void release(POINT p) {
     const bool slipped = drag.active && overDropList(drag) && !moved && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
-    if (moved || (drag.kind == DRAG_TEXT && drag.carried)) g_clickMissed = false; // the user didn't mean to click
-    giveFocus();        // letters may follow before the next frame
-    saveWaitingPrefs(); // what a slider has changed
+    constexpr int SLIP_MS = 250; // a row that was moved more quickly was meant to be clicked
+    if ((moved && int(GetTickCount() - g_pressedAt) >= SLIP_MS) || (drag.kind == DRAG_TEXT && drag.carried))
+        g_clickMissed = false; // the user didn't mean to click
+    giveFocus();               // letters may follow before the next frame
+    saveWaitingPrefs();        // what a slider has changed
     repaint();
     // Paints now: after the next packet a button that this click has brought would look like news, and refuse presses.
     if (g_hwnd) UpdateWindow(g_hwnd);

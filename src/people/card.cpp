@@ -102,6 +102,10 @@ void focusCardBox(Overlay* ov) {
     InvalidateRect(ov->hwnd, nullptr, FALSE);
 }
 
+void takeKeys(Overlay* ov) {
+    if (ov->ownerId != g_me.id && accountExists(ov->ownerId)) focusCardBox(ov);
+}
+
 void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
     fillR(r, 10 * g_dpi, mix(C.nav, C.panel, 0.4f * hovT(r)));
     strokeR(r, 10 * g_dpi, ov->takesText ? C.accent : C.border);
@@ -149,7 +153,7 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
 void openProfileCard(long long uid, long long gid, RECT anchor) {
     // The card gets the keyboard, so that the first words to this person are not posted in the channel. But a user who
     // has begun a message there goes on writing it.
-    const bool writesThere = !ftext(FIELD_COMPOSER).empty() || !g_pending.empty() || g_replyTo;
+    const bool writesThere = hasBegunText();
     if (toggleGuard(anchor)) {
         clickOnce(0);                 // the second half of a double click opens it again
         g_clickMissed = !writesThere; // what is typed now may still be for this person
@@ -178,5 +182,14 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     ov->onKey = [uid, ov](unsigned vk) {
         return ov->takesText && writeInBox(ov->hwnd, g_cardTexts[uid], WM_KEYDOWN, vk, MESSAGE_LIMIT);
     };
-    if (uid != g_me.id && accountExists(uid) && !writesThere) focusCardBox(ov);
+    if (!writesThere) takeKeys(ov);
+}
+
+void cardFollowsSending() {
+    constexpr double OVERLAP_MS = 500;
+    for (Overlay* o : g_overlays) {
+        const bool isPerson = o->kind & OV_CARD && o->onChar;
+        // The same Enter would send a text that is in the box already.
+        if (isPerson && preciseMs() - o->openedAt < OVERLAP_MS && lookUp(g_cardTexts, o->ownerId).empty()) takeKeys(o);
+    }
 }

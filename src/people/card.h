@@ -8,6 +8,8 @@
 
 // `anchor`: the clicked control, in screen coordinates. A second click on it closes the card.
 void openProfileCard(long long uid, long long gid, RECT anchor);
+// The composer's text was sent. A card that was opened by the other hand, just before Enter, gets what is typed next.
+void cardFollowsSending();
 void showProfile(long long uid, long long gid); // the same, at the pointer
 void memberMenu(long long gid, long long uid);  // at the pointer
 

@@ -522,6 +522,8 @@ static POINT g_secondAt;
 bool beginSecond(const UiCtx& ctx, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, GetTickCount() - qv_late(), &Hit::second);
     g_secondAt = onScreen(ctx, p);
+    g_mousePress = pressed ? MousePress::COUNTS : MousePress::REFUSED;
+    g_clickMissed = !pressed;
     if (pressed) changeByUser(g_secondAt);
     g_second = pressed.value_or(Hit{});
     return pressed.has_value();

@@ -13,6 +13,7 @@
 #include "settings/settings.h"
 #include "store/unread.h"
 #include "ui/control.h"
+#include "ui/drag.h"
 #include "ui/press.h"
 #include "ui/writing.h"
 
@@ -248,6 +249,45 @@ TEST_F(Enter, TextAfterAClickThatSlippedOffItsControlIsNotPosted) {
     }
 }
 
+// The user knows the rows of the menu by heart.
+TEST_F(Enter, KeysForAMenuThatHasNotOpenedAreIgnored) {
+    strokes("HO");
+    for (const bool moved : {true, false}) {
+        const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+        ASSERT_TRUE(place);
+        pass(5000);
+        if (moved) receive("remove", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}}});
+        frame();
+        mouse(WM_RBUTTONDOWN, middle(*place));
+        mouse(WM_RBUTTONUP, middle(*place));
+        EXPECT_EQ(g_overlays.empty(), moved);
+        stroke(VK_DOWN);
+        stroke('\r');
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
+        receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}}});
+        frame();
+    }
+}
+
+// Nobody drags a server within a quarter of a second.
+TEST_F(Enter, TextAfterAClickThatDraggedAServerIsNotPosted) {
+    receive("sync",
+            {{{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "2"}}, {{"k", "m"}, {"gid", "8"}, {"uid", "1"}}});
+    for (const int held : {200, 600}) {
+        frame();
+        pass(5000);
+        ASSERT_EQ(g_guildSlots.size(), 2);
+        const DragSlot first = g_guildSlots[0], last = g_guildSlots[1];
+        mouse(WM_LBUTTONDOWN, {40, (first.top + first.bottom) / 2});
+        pass(held);
+        move({40, last.bottom - 1});
+        mouse(WM_LBUTTONUP, {40, last.bottom - 1});
+        EXPECT_NE(g_guildSlots[0].id, first.id);
+        strokes("HI\r");
+        EXPECT_EQ(count("msg_send"), held == 200 ? 0 : 1);
+    }
+}
+
 TEST_F(Enter, TextAfterAnotherClickOnAPersonIsNotPostedInTheChannel) {
     struct Case {
         const char* what;
@@ -280,6 +320,60 @@ TEST_F(Enter, TextAfterAnotherClickOnAPersonIsNotPostedInTheChannel) {
             EXPECT_NE(p.g("cid"), "5");
         }
         EXPECT_EQ(arrived || g_selChan != 5, c.arrives);
+    }
+}
+
+// The user has forgotten the draft, and sees the card.
+TEST_F(Enter, APrivateTextIsNotPostedWithAnOldDraft) {
+    receive("sync",
+            {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}, {"perms", "8388607"}}});
+    const auto writeToMira = [&] {
+        frame();
+        pass(5000);
+        const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+        ASSERT_TRUE(place);
+        click(middle(*place));
+        strokes("HI");
+    };
+    strokes("HO");
+    selectChannel(6);
+    frame();
+    selectChannel(5);
+    writeToMira();
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
+    EXPECT_EQ(g_cardTexts[2], L"HI");
+
+    closeOverlays(OV_CARD);
+    clickComposer();
+    strokes("HO");
+    writeToMira();
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "HOHOHI") << "who is writing a message goes on with it";
+}
+
+// One hand clicks on the next person while the other one still finishes a line for the channel.
+TEST_F(Enter, ACardThatWasOpenedJustBeforeEnterGetsTheNextText) {
+    struct Case {
+        int open;                   // ms between the click and Enter
+        std::wstring before, after; // in the card's box
+    };
+    for (const Case& c : {Case{100, L"", L"HI"}, {100, L"old", L"old"}, {2000, L"", L""}}) {
+        pass(5000);
+        clickComposer();
+        strokes("HO");
+        g_cardTexts[2] = c.before;
+        const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+        ASSERT_TRUE(place);
+        click(middle(*place));
+        ASSERT_FALSE(g_overlays.empty());
+        g_overlays.back()->openedAt -= c.open;
+        strokes("\rHI");
+        EXPECT_EQ(count("msg_send"), 1);
+        EXPECT_EQ(g_cardTexts[2], c.after);
+        EXPECT_EQ(fstr(FIELD_COMPOSER), c.before == c.after ? "HI" : "");
+        closeOverlays(OV_CARD);
+        g_closedAnchor = {}; // otherwise the next click would count as the one that has closed it
+        fset(FIELD_COMPOSER, L"");
+        frame();
     }
 }
 

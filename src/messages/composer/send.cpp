@@ -10,6 +10,7 @@
 #include "messages/view/list.h"
 #include "messages/view/menu.h"
 #include "modals/actions.h"
+#include "people/card.h"
 #include "store/clock.h"
 #include "store/messages.h"
 #include "store/permissions.h"
@@ -179,6 +180,7 @@ void sendComposer() {
     g_replyTo = 0;
     if (text.files.empty()) post(std::move(text));
     else startUpload(std::move(text));
+    cardFollowsSending();
     jumpToEnd();
 }
 
