@@ -107,27 +107,31 @@ void keyTargetChanged(bool expected) {
 
 // True if a click on this window may open something that gets the keyboard.
 static bool mayOpen(const MSG& click) {
-    if (click.hwnd == g_hwnd) return g_scr == Scr::Main && g_mo.kind == Mo::None;
-    const POINT p{GET_X_LPARAM(click.lParam), GET_Y_LPARAM(click.lParam)};
-    return std::ranges::any_of(g_overlays, [&](const Overlay* o) {
-        if (o->hwnd == click.hwnd && o->kind & OV_MENU) return true; // it is still open, and Enter would choose a row
-        const bool ofDesktop = GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) & WS_EX_TOPMOST;
-        const bool onButton = hitIndexAt(o->ctx, p) > 0; // 0: its ground, which leads to the message; -1: beside it
-        return o->hwnd == click.hwnd && o->kind & OV_NOTICE && ofDesktop && !onButton;
-    });
+    const auto popup = std::ranges::find(g_overlays, click.hwnd, &Overlay::hwnd);
+    if (popup == g_overlays.end() || g_mousePress == MousePress::REFUSED) // what was there before may be meant
+        return g_scr == Scr::Main && g_mo.kind == Mo::None;
+    const Overlay& o = **popup;
+    if (o.kind & (OV_MENU | OV_CARD)) return true; // it is still open: Enter would choose a row, or send
+    const bool ofDesktop = GetWindowLongPtrW(o.hwnd, GWL_EXSTYLE) & WS_EX_TOPMOST;
+    const int control = hitIndexAt(o.ctx, {GET_X_LPARAM(click.lParam), GET_Y_LPARAM(click.lParam)});
+    return o.kind & OV_NOTICE && ofDesktop && control <= 0; // its ground, which leads to the message, or beside it
 }
 
-// Returns the card in whose box a text stands, or null.
-static const Overlay* cardWithText() {
-    const auto card = std::ranges::find_if(
-        g_overlays, [](const Overlay* o) { return o->takesText && !lookUp(g_cardTexts, o->ownerId).empty(); });
-    return card == g_overlays.end() ? nullptr : *card;
+// Returns the card that the user has only just opened, or in which he has begun a text or gone on with an old one.
+// `writesIn` is the one in which he was writing before the message `m`.
+static const Overlay* cardInUse(const MSG& m, const Overlay*& writesIn) {
+    constexpr double LOOK_MS = 1000;
+    const auto takesText = std::ranges::find(g_overlays, true, &Overlay::takesText);
+    const Overlay* card = takesText == g_overlays.end() ? nullptr : *takesText;
+    const bool typed = m.message == WM_CHAR || m.message == WM_KEYDOWN;
+    const bool writes = card && (typed || card == writesIn) && !lookUp(g_cardTexts, card->ownerId).empty();
+    writesIn = writes ? card : nullptr;
+    return writes || (card && preciseMs() - card->openedAt < LOOK_MS) ? card : nullptr;
 }
 
 void reviewKeyTarget(const MSG& m) {
-    static const Overlay* writesIn = nullptr; // the card in which the user has begun a text or gone on with an old one
-    const Overlay *const before = writesIn, *const card = cardWithText();
-    if (card != writesIn) writesIn = m.message == WM_CHAR ? card : nullptr;
+    static const Overlay *inUse = nullptr, *writesIn = nullptr;
+    const Overlay* const before = std::exchange(inUse, cardInUse(m, writesIn));
     switch (m.message) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
@@ -179,7 +183,11 @@ void broughtToFront() {
 
 // True while the mouse button is down on a control. Fast hands type before its release, which may open something: a
 // letter must not get into the composer then.
-static bool isClicking() { return g_mainCtx.mouseDown && g_mainCtx.pressed.click && !g_drag.active; }
+static bool isClicking() {
+    const auto clicks = [](const UiCtx& ctx) { return ctx.mouseDown && ctx.pressed.click; };
+    const auto clicksIn = [&](const Overlay* popup) { return clicks(popup->ctx); };
+    return (clicks(g_mainCtx) && !g_drag.active) || std::ranges::any_of(g_overlays, clicksIn);
+}
 
 bool isUnmeantKey(const MSG& m) {
     constexpr LPARAM REPEATED = 0x40000000;

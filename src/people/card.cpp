@@ -78,7 +78,7 @@ void paintHead(long long uid, long long gid, const PersonFacts& p, int w, Overla
 
 void sendFromCard(long long uid, Overlay* ov) {
     std::string text = trim(U(lookUp(g_cardTexts, uid)));
-    if (text.empty() || !onlineOrToast()) return; // the text stays in the box
+    if (text.empty()) return;
     destroyOverlay(ov);
     g_cardTexts.erase(uid);
     openDm(uid, false);

@@ -13,11 +13,12 @@ unsigned g_pressedAt = 0;
 MousePress g_mousePress = MousePress::COUNTS;
 bool g_clickMissed = false;
 
-constexpr int FASTEST_MS = 250;  // nobody notices a change and reacts in less time
-constexpr int REACTION_MS = 400; // users need this long to notice a change and stop the finger
-constexpr int AIMING_MS = 1000;  // users may need this long to choose a control and press it
-constexpr int RESTING_MS = 1500; // for this long a resting pointer may still be aimed at what was replaced
-constexpr int MEMORY_MS = 5000;  // older changes are forgotten
+constexpr int FASTEST_MS = 250;    // nobody notices a change and reacts in less time
+constexpr int REACTION_MS = 400;   // users need this long to notice a change and stop the finger
+constexpr int ON_THE_WAY_MS = 600; // the hand needs this long from the keyboard to a control
+constexpr int AIMING_MS = 1000;    // users may need this long to choose a control and press it
+constexpr int RESTING_MS = 1500;   // for this long a resting pointer may still be aimed at what was replaced
+constexpr int MEMORY_MS = 5000;    // older changes are forgotten
 
 using Spots = std::vector<Spot>; // in the order of painting: the last one is on top
 
@@ -114,6 +115,7 @@ static struct {
     unsigned at = 0;
     int onceMs = 0; // for so long, a press at the same place does nothing
     bool refused = false;
+    bool missed = false; // it was refused, but may have been meant for a control
 } g_lastPress;
 void clickOnce(int ms) { g_lastPress.onceMs = ms; }
 
@@ -151,7 +153,8 @@ void noteInput(const MSG& m) {
         changeByUser();
         g_lastInput.enter = m.wParam == VK_RETURN && (m.message == WM_KEYDOWN || m.message == WM_CHAR);
     }
-    if (m.message == WM_CHAR) g_lastPress = {}; // who types between two presses means something new by the second one
+    // Who types or scrolls between two presses means something new by the second one.
+    if ((m.message == WM_CHAR && m.wParam > L' ') || m.message == WM_MOUSEWHEEL) g_lastPress = {};
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
     if (inTextField && std::ranges::count(MARKING, m.message)) {
         changeByUser(cursor());
@@ -317,8 +320,8 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const int age = int(when - change->at);
     const bool ownDoing = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
     // Enter may send a text and open another conversation, while the hand is already moving to the next person.
-    const bool unseen = change->byEnter && age < REACTION_MS;
-    const bool expected = ownDoing && !unseen && isExpected(*change, now, at);
+    if (change->byEnter && age < ON_THE_WAY_MS) return JUST_CAME;
+    const bool expected = ownDoing && isExpected(*change, now, at);
 
     // The finger was already moving towards the control that was there before.
     if (age < REACTION_MS && !expected) return JUST_CAME;
@@ -459,10 +462,10 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
     if (!pressed) {
-        if (!meansLastPress(at, when))
-            g_lastPress = {at, when, AIMING_MS, true}; // who presses again still means the old control
+        if (!meansLastPress(at, when)) // who presses again still means the old control
+            g_lastPress = {at, when, AIMING_MS, true, mayMeanControl(at, when)};
         g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
-        g_clickMissed = g_lastPress.refused && mayMeanControl(at, when);
+        g_clickMissed = g_lastPress.missed;
         return false;
     }
     ctx.pressed = *pressed;
@@ -471,7 +474,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     g_pressedAt = now;
     g_mousePress = MousePress::COUNTS;
     constexpr int INSISTS_MS = 2000; // after a refused press, users press again for the control that has moved away
-    const bool again = g_lastPress.refused && repeatsPress(at, when, INSISTS_MS);
+    const bool again = g_lastPress.missed && repeatsPress(at, when, INSISTS_MS);
     g_clickMissed = !pressed->click && (again || wasRemovedByEnter(at, when));
     // If the control has just moved away, another one may lie here.
     g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : SLOW_DOUBLE_MS};

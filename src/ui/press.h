@@ -20,8 +20,8 @@
 //                 For 5 s, or until the pointer moves.
 //
 //    The last four don't refuse what the user's own keys, wheel or click elsewhere have brought, nor a control whose
-//    value the user has changed, unless news came at the same time. But what Enter has brought "just came", too: it
-//    may have opened another conversation.
+//    value the user has changed, unless news came at the same time. But what Enter has brought "just came", too,
+//    for 0.6 s: it may have opened another conversation.
 //    If a row has "just come" or "slid" within 0.25 s, the press counts for what was there before, wherever that has
 //    moved: nobody reacts in less time. It is refused if that has gone or changed, or if there is any doubt.
 //    To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists there, as "deaf", the

@@ -10,6 +10,7 @@
 #include "modals/actions.h"
 #include "modals/asked.h"
 #include "people/card.h"
+#include "platform/clipboard.h"
 #include "settings/settings.h"
 #include "store/unread.h"
 #include "ui/control.h"
@@ -226,6 +227,12 @@ TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
         strokes("HI\r");
         EXPECT_EQ(count("msg_send"), c.posted);
         EXPECT_EQ(fstr(FIELD_COMPOSER), "");
+        if (!c.posted) continue;
+        pass(1250);
+        mouse(WM_LBUTTONDOWN, middle(*place));
+        mouse(WM_LBUTTONUP, middle(*place));
+        strokes("HI\r");
+        EXPECT_EQ(count("msg_send"), 1) << "no control was ever meant";
     }
     for (int weeks = 0; weeks < 4; weeks++) pass(7 * 24 * 3600 * 1000); // the difference of two ticks is negative
     strokes("HI\r");
@@ -392,6 +399,19 @@ TEST_F(Enter, ALetterTypedDuringAClickDoesNotReachTheComposer) {
     EXPECT_NE(g_selChan, 5) << "the card has sent it";
 }
 
+TEST_F(Enter, TextAfterAClickThatSlippedWhileEnterWasPressedIsNotPosted) {
+    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+    ASSERT_TRUE(place);
+    strokes("HO");
+    press(middle(*place));
+    stroke('\r');
+    const POINT below{middle(*place).x, middle(*place).y + 50};
+    move(below);
+    release(below);
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 1) << "HO";
+}
+
 // The first one leaves the rail, because it is read, and the next one moves under the pointer.
 TEST_F(Enter, ASlowDoubleClickOnAnUnreadConversationOpensOnlyThatOne) {
     receive("sync", {{{"k", "u"}, {"uid", "3"}, {"name", "tovi"}},
@@ -425,21 +445,63 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
              activate(true);
          }},
     };
+    struct Begun {
+        const char* what;
+        std::function<void()> begin;
+        int posted;
+    };
+    const Begun begun[] = {
+        {"nothing, for a while", [] { g_overlays.back()->openedAt -= 2000; }, 1},
+        {"nothing yet", [] {}, 0},
+        {"HI", [&] { strokes("HI"); }, 0},
+        {"a pasted text", [&] { key('V', CTRL); }, 0},
+    };
+    qv_copy("HI");
     int x = 300; // at the same place, the next click would count as the one that has closed it
-    for (const char* begun : {"", "HI"})
+    for (const auto& [wrote, begin, posted] : begun)
         for (const auto& [what, close] : ends) {
-            SCOPED_TRACE(std::string(what) + " " + begun);
+            SCOPED_TRACE(std::string(what) + ", begun: " + wrote);
             pass(5000);
             openProfileCard(2, 7, {++x, 300, x + 1, 301});
-            strokes(begun);
-            EXPECT_EQ(g_cardTexts[2], std::wstring(begun, begun + strlen(begun)));
+            begin();
+            handle(g_hwnd, WM_MOUSEMOVE);
+            EXPECT_TRUE(g_overlays.back()->takesText);
             close();
             EXPECT_TRUE(std::ranges::none_of(g_overlays, &Overlay::takesText));
             EXPECT_EQ(GetFocus(), g_f[FIELD_COMPOSER].hwnd);
             strokes("HO\r");
-            EXPECT_EQ(count("msg_send"), *begun ? 0 : 1) << "a user who has written nothing there is free";
+            EXPECT_EQ(count("msg_send"), posted);
             g_cardTexts.clear();
         }
+}
+
+// The card doesn't have the keyboard yet, because half a message stands in the composer.
+TEST_F(Enter, TextForTheBoxOfACardDoesNotReachTheComposer) {
+    for (const int slip : {0, 50}) {
+        pass(5000);
+        fset(FIELD_COMPOSER, L"");
+        clickComposer();
+        const char* half = slip ? "HE" : "HO";
+        strokes(half);
+        g_closedAnchor = {};
+        click("Mira", {g_W - 250, 0, g_W, g_H});
+        ASSERT_FALSE(g_overlays.empty());
+        const Overlay* card = g_overlays.back();
+        EXPECT_FALSE(card->takesText);
+        pass(3000);
+        const LPARAM box = MAKELPARAM(100, card->h - 30), end = MAKELPARAM(100, card->h - 30 + slip);
+        handle(card->hwnd, WM_MOUSEMOVE, 0, box);
+        handle(card->hwnd, WM_LBUTTONDOWN, 0, box);
+        if (!slip) stroke('H'); // with the other hand
+        handle(card->hwnd, WM_MOUSEMOVE, 0, end);
+        handle(card->hwnd, WM_LBUTTONUP, 0, end);
+        strokes("HI\r");
+        for (const Pkt& p : sent()) EXPECT_FALSE(p.type == "msg_send" && p.g("cid") == "5");
+        closeOverlays(OV_CARD);
+        selectChannel(5);
+        frame();
+        EXPECT_EQ(fstr(FIELD_COMPOSER), half);
+    }
 }
 
 // The user is typing elsewhere when the dialog opens, and then wants to close it.

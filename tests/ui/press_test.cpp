@@ -388,7 +388,7 @@ TEST_F(Press, AClickJustAfterEnterDoesNotHitWhatItHasBrought) {
         if (byPointer) g_mainCtx.hoverChanged = true; // a message shows its buttons
         moveTo(HERE);
         frame(List{"xy"});
-        passTime(200);
+        passTime(500);
         click();
         EXPECT_EQ(heard(), byPointer ? "x" : "");
     }
