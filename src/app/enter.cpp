@@ -111,14 +111,14 @@ static bool mayOpen(const MSG& click) {
     if (popup == g_overlays.end() || g_mousePress == MousePress::REFUSED) // what was there before may be meant
         return g_scr == Scr::Main && g_mo.kind == Mo::None;
     const Overlay& o = **popup;
-    if (o.kind & (OV_MENU | OV_CARD)) return true; // it is still open: Enter would choose a row, or send
+    if (o.kind & OV_MENU || (o.kind & OV_CARD && !o.takesText)) return true; // it is still open
     const bool ofDesktop = GetWindowLongPtrW(o.hwnd, GWL_EXSTYLE) & WS_EX_TOPMOST;
     const int control = hitIndexAt(o.ctx, {GET_X_LPARAM(click.lParam), GET_Y_LPARAM(click.lParam)});
     return o.kind & OV_NOTICE && ofDesktop && control <= 0; // its ground, which leads to the message, or beside it
 }
 
-// Returns the card that the user has only just opened, or in which he has begun a text or gone on with an old one.
-// `writesIn` is the one in which he was writing before the message `m`.
+// Returns the card that was only just opened, or in which the user has begun a text or gone on with an old one.
+// `writesIn`: the card that got the last letters, before the message `m`.
 static const Overlay* cardInUse(const MSG& m, const Overlay*& writesIn) {
     constexpr double LOOK_MS = 1000;
     const auto takesText = std::ranges::find(g_overlays, true, &Overlay::takesText);

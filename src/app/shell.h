@@ -37,8 +37,8 @@ KeyTarget keyTarget();
 // A packet or a link has changed what receives the next key. Unless the user was waiting for that (`expected`), what is
 // being typed does nothing until the user has had time to notice it, pauses or clicks.
 void keyTargetChanged(bool expected);
-// Called after each message. Finds the other cases in which the user types for something that doesn't get the keys: a
-// refused press should have opened it, or it closed while the user did something else.
+// Called after each message. Finds the other cases in which the user types for something that doesn't get the keys: the
+// last click should have opened it, but did nothing; or it was a card that has closed by itself.
 void reviewKeyTarget(const MSG& m);
 bool isForOldTarget(DWORD pressedAt); // true while typing is ignored
 void openedByLink();                  // a link has opened the client: the user may be typing into another program

@@ -153,7 +153,7 @@ void noteInput(const MSG& m) {
         changeByUser();
         g_lastInput.enter = m.wParam == VK_RETURN && (m.message == WM_KEYDOWN || m.message == WM_CHAR);
     }
-    // Who types or scrolls between two presses means something new by the second one.
+    // A user who types or scrolls between two presses means something new by the second one.
     if ((m.message == WM_CHAR && m.wParam > L' ') || m.message == WM_MOUSEWHEEL) g_lastPress = {};
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
     if (inTextField && std::ranges::count(MARKING, m.message)) {
@@ -462,10 +462,12 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
     if (!pressed) {
-        if (!meansLastPress(at, when)) // who presses again still means the old control
+        if (!meansLastPress(at, when)) // another press here will still mean the old control
             g_lastPress = {at, when, AIMING_MS, true, mayMeanControl(at, when)};
+        // Too late for a double click: it may be meant for the next row, which the last press has moved here.
+        const bool unclear = repeatsPress(at, when, g_lastPress.onceMs) && !repeatsPress(at, when, SLOW_DOUBLE_MS);
         g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
-        g_clickMissed = g_lastPress.missed;
+        g_clickMissed = g_lastPress.missed || unclear;
         return false;
     }
     ctx.pressed = *pressed;
@@ -502,7 +504,7 @@ static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const
         if (same(spotOf(h), then) && (!place || distance(h.rect) < distance(*place))) place = h.rect;
     const bool stayed = !farApart(pressedAt, onScreen(ctx, p)); // a notice may have moved itself
     const bool stillOn = place ? now.owner == then.owner && (stayed || PtInRect(&then.rect, p) || PtInRect(&*place, p))
-                               : sameKind(then, now) && samePlace(then.rect, now.rect);
+                               : sameKind(then, now) && (stayed || samePlace(then.rect, now.rect));
     if (!stillOn) return {};
     changeByUser(onScreen(ctx, p));
     return [run = act.run, place = place.value_or(pressed.rect)] { run(place); };
@@ -512,7 +514,7 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     const Hit pressed = std::move(ctx.pressed);
     endPress(ctx);
     auto click = release(ctx, pressed, pressed.click, p, g_lastPress.pointer);
-    // Who reconsiders a press holds it for longer: the pointer has slipped off the control.
+    // The pointer has slipped off the control. A user who has changed his mind holds the button for longer.
     constexpr int SLOW_HAND_MS = 1000;
     const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < SLOW_HAND_MS;
     if (!click && pressed.click && quick) g_clickMissed = true;

@@ -22,10 +22,10 @@
 //    The last four don't refuse what the user's own keys, wheel or click elsewhere have brought, nor a control whose
 //    value the user has changed, unless news came at the same time. But what Enter has brought "just came", too,
 //    for 0.6 s: it may have opened another conversation.
-//    If a row has "just come" or "slid" within 0.25 s, the press counts for what was there before, wherever that has
-//    moved: nobody reacts in less time. It is refused if that has gone or changed, or if there is any doubt.
-//    To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists there, as "deaf", the
-//    controls that refuse a press, each with the rule.
+//    If a row has "just come" or "slid" within 0.25 s (0.4 s for the right button), the press counts for what was there
+//    before, wherever that has moved: nobody reacts in less time. It is refused if that has gone or changed, or if
+//    there is any doubt. To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists
+//    there, as "deaf", the controls that refuse a press, each with the rule.
 // 2. Before the release, the pointer had left the control or dragged it, or another program had come to the front.
 // 3. The click counted, but the same request is still pending, or was sent less than 0.45 s before. Then it isn't sent
 //    again (isRepeated, modals/requests.h).
@@ -41,7 +41,9 @@ enum class MousePress {
     REPEATS, // refused, but the user only means again what the last press has done
 };
 extern MousePress g_mousePress; // the last one, in any window
-extern bool g_clickMissed;      // the last click did nothing, but may have been meant for a control
+// The last click did nothing, but may have been meant for a control; or it has closed the card of a person for whom the
+// next text may still be.
+extern bool g_clickMissed;
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // returns true if a repaint is needed
 // Returns false if the press is refused. Otherwise ctx.pressed is the control for which it counts, until the release.
@@ -50,7 +52,8 @@ void endPress(UiCtx& ctx); // cancels the press: there is no click
 // Ends the press and returns the action to run, which is empty if the pointer has left the control.
 std::function<void()> clickOf(UiCtx& ctx, POINT p);
 
-// For a press on a text field, which beginPress doesn't see: true if a click there has just brought that field.
+// For a press on a text field, which beginPress doesn't see: true if it only repeats the last press, as in a double
+// click that has brought that field.
 bool isSecondHalf();
 
 // The same for the right button.

@@ -426,12 +426,16 @@ TEST_F(Enter, ASlowDoubleClickOnAnUnreadConversationOpensOnlyThatOne) {
     EXPECT_NE(opened, 5);
     hideMarks(opened); // nobody looks at this window, so it isn't read by itself
     frame();
-    for (const int apart : {700, 500}) {
-        pass(apart);
-        mouse(WM_LBUTTONDOWN, first);
-        mouse(WM_LBUTTONUP, first);
-        EXPECT_EQ(g_selChan == opened, apart == 700);
-    }
+    pass(850);
+    mouse(WM_LBUTTONDOWN, first);
+    mouse(WM_LBUTTONUP, first);
+    EXPECT_EQ(g_selChan, opened);
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 0) << "too slow for a double click: the other person may be meant";
+    pass(350);
+    mouse(WM_LBUTTONDOWN, first);
+    mouse(WM_LBUTTONUP, first);
+    EXPECT_NE(g_selChan, opened);
 }
 
 TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
