@@ -359,7 +359,7 @@ static std::optional<Hit> movedFrom(const UiCtx& ctx, POINT p, unsigned when, Ac
     const Spot aim = aimedAt(at, when, menu ? REACTION_MS : FASTEST_MS);
     // Rows may show a button under the pointer, and the press may be meant for that.
     const Spot& here = spotIn(g_screen, at);
-    const bool forButton = !menu && !isBackground(here) && !sameKind(here, aim);
+    const bool forButton = !menu && here.clicks && !sameKind(here, aim);
     if (isBackground(aim) || forButton) return {};
 
     std::vector<const UiCtx*> windows{&ctx};
@@ -371,8 +371,8 @@ static std::optional<Hit> movedFrom(const UiCtx& ctx, POINT p, unsigned when, Ac
             if (!(h.*act) || !same(spotOf(h), aim) || !sameSize(h.rect, aim.rect)) continue;
             const POINT to = onScreen(*window, {h.rect.left, h.rect.top});
             const Spot& top = spotIn(g_screen, {at.x + to.x - aim.rect.left, at.y + to.y - aim.rect.top});
-            if (moved || !same(top, aim)) return {}; // there are two, or something covers it
-            moved = {aim.rect, h.click, h.second};   // not its drag, which would begin beside it
+            if (!same(top, aim)) continue;         // something covers it
+            moved = {aim.rect, h.click, h.second}; // not its drag, which would begin beside it
         }
     const POINT corner = onScreen(ctx, {});
     if (moved) OffsetRect(&moved->rect, -corner.x, -corner.y); // where it was: the release is expected there

@@ -342,19 +342,32 @@ TEST_F(Enter, APrivateTextIsNotPostedWithAnOldDraft) {
         click(middle(*place));
         strokes("HI");
     };
+    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "1"}, {"content", "Ahoy"}}});
+    const std::pair<const char*, std::function<void()>> unchanged[] = {
+        {"HO",
+         [&] {
+             strokes("HO");
+             selectChannel(6);
+             frame();
+             selectChannel(5);
+         }},
+        {"Ahoy", [&] { handle(GetFocus(), WM_KEYDOWN, VK_UP); }},
+        {"", [&] { g_replyTo = 91; }},
+    };
+    for (const auto& [text, open] : unchanged) {
+        open();
+        writeToMira();
+        EXPECT_EQ(fstr(FIELD_COMPOSER), text);
+        EXPECT_EQ(std::exchange(g_cardTexts[2], L""), L"HI") << text;
+        closeOverlays(OV_CARD);
+        g_closedAnchor = {};
+        cancelReplyOrEdit();
+        fset(FIELD_COMPOSER, L"");
+        clickComposer();
+    }
     strokes("HO");
-    selectChannel(6);
-    frame();
-    selectChannel(5);
     writeToMira();
-    EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
-    EXPECT_EQ(g_cardTexts[2], L"HI");
-
-    closeOverlays(OV_CARD);
-    clickComposer();
-    strokes("HO");
-    writeToMira();
-    EXPECT_EQ(fstr(FIELD_COMPOSER), "HOHOHI") << "who is writing a message goes on with it";
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "HOHI") << "a message that was begun is written on";
 }
 
 // One hand clicks on the next person while the other one still finishes a line for the channel.

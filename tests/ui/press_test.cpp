@@ -412,7 +412,7 @@ TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {
         {"moved twice, the first time long ago", {List{"nab"}, List{"mnab"}}, 200, ""},
         {"gone", {List{"nb"}}, 100, ""},
         {"covered", {covered}, 100, ""},
-        {"one of two", {List{"naa"}}, 100, ""},
+        {"one of two that do the same", {List{"naa"}}, 100, "a"},
         {"of another size", {List{"nab", 0, 50}}, 100, ""},
     };
     for (const Case& c : cases) {

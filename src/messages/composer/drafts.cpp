@@ -34,8 +34,7 @@ struct DraftText : Text {
     DWORD caret = 0x7FFFFFFF;   // position in the composer; this is the end
 };
 static std::deque<DraftText> g_unsent;
-static long long g_composerCid = 0;            // the channel to which the composer's text belongs
-static std::optional<std::wstring> g_cameBack; // the draft that has come back into the composer by itself
+static long long g_composerCid = 0; // the channel to which the composer's text belongs
 
 // Unsent texts of accounts that are signed out, by account id.
 struct Unsent {
@@ -129,7 +128,6 @@ void parkComposer(bool leaves) {
         t->interrupted = leaves || !t->editing;
         keepDraft(g_unsent, std::move(*t));
     }
-    g_cameBack = {};
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
@@ -222,10 +220,12 @@ void giveDraftBack(long long cid, Moment now) {
         draft->caret = 0x7FFFFFFF; // at the end, where the user expects to go on typing
     }
     moveToComposer(draft);
-    g_cameBack = ftext(FIELD_COMPOSER);
 }
 
-bool hasBegunText() { return !isComposerFree() && ftext(FIELD_COMPOSER) != g_cameBack; }
+bool hasBegunText() {
+    const bool typed = SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_CANUNDO, 0, 0); // not what the client has set
+    return (typed && !ftext(FIELD_COMPOSER).empty()) || !g_pending.empty() || g_vrecActive;
+}
 
 // ---- texts that were not posted ----
 
