@@ -116,6 +116,8 @@ static struct {
     int onceMs = 0; // for so long, a press at the same place does nothing
     bool refused = false;
     bool missed = false; // it was refused, but may have been meant for a control
+    bool isDown = true;  // the button has not been released yet
+    int slowMs = 0;      // for how much longer than usual it was held: such a hand also double-clicks more slowly
 } g_lastPress;
 void clickOnce(int ms) { g_lastPress.onceMs = ms; }
 
@@ -155,6 +157,10 @@ void noteInput(const MSG& m) {
     }
     // A user who types or scrolls between two presses means something new by the second one.
     if ((m.message == WM_CHAR && m.wParam > L' ') || m.message == WM_MOUSEWHEEL) g_lastPress = {};
+    if (m.message == WM_LBUTTONUP && std::exchange(g_lastPress.isDown, false)) {
+        constexpr int USUAL_MS = 150;
+        g_lastPress.slowMs = std::max(0, int(GetTickCount() - qv_late() - g_lastPress.at) - USUAL_MS);
+    }
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
     if (inTextField && std::ranges::count(MARKING, m.message)) {
         changeByUser(cursor());
@@ -299,7 +305,7 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
 
 // True for a press at the same place as the last one, less than `ms` later.
 static bool repeatsPress(POINT at, unsigned when, int ms) {
-    return !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) < ms;
+    return !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) - g_lastPress.slowMs < ms;
 }
 
 constexpr const char *COUNTS = nullptr, *JUST_CAME = "just came", *SLID = "slid", *BY_OTHERS = "by others";

@@ -364,6 +364,25 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
         }
 }
 
+TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
+    old(List{"ab"});
+    news(List{"nab"});
+    passTime(10);
+    moveTo({HERE.x + 20, HERE.y}), moveTo(HERE);
+    passTime(100);
+    down();
+    passTime(600);
+    noteInput({g_hwnd, WM_LBUTTONUP});
+    up();
+    EXPECT_EQ(heard(), "a");
+    passTime(250);
+    click();
+    EXPECT_EQ(heard(), "");
+    passTime(1000);
+    click();
+    EXPECT_EQ(heard(), "n");
+}
+
 // The user aims at a, and notices too late that the list has moved.
 TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
     old(List{"ab"});
