@@ -138,7 +138,11 @@ void windowCame() {
 }
 
 void changeByUser(POINT pointer) { g_lastInput = {pointer, unsigned(GetTickCount()), g_newsCount, false}; }
-void changeByOthers() { g_newsCount++; }
+static bool g_fromOthers = false; // others have changed something since the main window's last frame
+void changeByOthers() {
+    g_newsCount++;
+    g_fromOthers = true;
+}
 void changeAwaited() {
     g_lastInput.at = GetTickCount();
     g_mainCtx.awaited = true;
@@ -221,8 +225,10 @@ static bool isSliding(unsigned now) {
 
 void noteFrame(UiCtx& ctx) {
     const unsigned now = GetTickCount(), lastFrameAt = &ctx == &g_mainCtx ? std::exchange(g_frameAt, now) : now;
+    const bool withNews = &ctx == &g_mainCtx && std::exchange(g_fromOthers, false);
     const unsigned newsShown = std::exchange(ctx.newsShown, g_newsCount);
-    const bool awaited = std::exchange(ctx.awaited, false), hoverChanged = std::exchange(ctx.hoverChanged, false);
+    const bool awaited = std::exchange(ctx.awaited, false) && !withNews;
+    const bool hoverChanged = std::exchange(ctx.hoverChanged, false);
     // No news has come since the last frame, or none since the last input.
     const bool noNews = std::max(newsShown, g_lastInput.news) == g_newsCount;
     // True if the frame may show the result of the last input. On a slow machine the first frame after it comes late.

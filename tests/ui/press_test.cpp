@@ -364,6 +364,22 @@ TEST_F(Press, AControlJustMovedByOthersOrAnAnswerTakesNoPress) {
         }
 }
 
+// The user has asked for something elsewhere, so the answer alone would be no surprise.
+TEST_F(Press, AnAnswerDoesNotExcuseNewsThatCameWithIt) {
+    for (const bool news : {false, true}) {
+        SetUp();
+        old(button);
+        changeByUser({300, 300});
+        passTime(600);
+        changeAwaited();
+        if (news) changeByOthers();
+        frame(List{"ab"});
+        passTime(300);
+        click();
+        EXPECT_EQ(heard(), news ? "" : "a");
+    }
+}
+
 TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
     old(List{"ab"});
     news(List{"nab"});
