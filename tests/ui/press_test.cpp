@@ -3,6 +3,7 @@
 
 #include "platform/internal.h"
 #include "ui/anim.h"
+#include "ui/overlay.h"
 #include "ui/press.h"
 
 namespace {
@@ -159,6 +160,19 @@ TEST_F(Press, TheReleaseDoesWhatWasPressed) {
     EXPECT_EQ(heard(), "") << "beside it";
 }
 
+TEST_F(Press, ANoticeThatMovesDuringAClickIsStillClicked) {
+    Overlay notice;
+    g_overlays = {&notice};
+    g_ctx = &notice.ctx;
+    old(button);
+    beginPress(notice.ctx, nullptr, HERE);
+    notice.y -= 60; // makes room for the next one
+    runIn(notice.ctx, clickOf(notice.ctx, {HERE.x, HERE.y + 60}));
+    EXPECT_EQ(heard(), "button ");
+    g_overlays.clear();
+    g_ctx = &g_mainCtx;
+}
+
 TEST_F(Press, TheRightButtonOpensTheMenuOfWhatWasPressed) {
     auto people = [](const char* names) {
         return [names] {
@@ -174,9 +188,10 @@ TEST_F(Press, TheRightButtonOpensTheMenuOfWhatWasPressed) {
     };
     old(people("abc"));
     EXPECT_EQ(rightClick([&] { news(people("xabc")); }), "a");
+    passTime(300);
     EXPECT_EQ(rightClick([] {}), "a") << "x has only just appeared, and a has moved";
-    passTime(1500);
-    EXPECT_EQ(rightClick([] {}), "x");
+    passTime(200);
+    EXPECT_EQ(rightClick([] {}), "x") << "a menu does no harm, so it opens sooner than a click counts";
 }
 
 TEST_F(Press, AControlThatJustAppearedTakesNoPress) {
@@ -462,6 +477,24 @@ TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {
         passTime(200); // the second half of a double click
         click();
         EXPECT_EQ(heard(), "") << c.what;
+    }
+}
+
+// The user has just pressed a key. The new row is the user's own message, or somebody else's.
+TEST_F(Press, FollowsARowWhileANewOneSlidesIn) {
+    for (const bool own : {true, false}) {
+        SetUp();
+        old(List{"ab"});
+        changeByUser();
+        passTime(150);
+        if (own) changeAwaited();
+        news(List{"nab", -35});
+        for (const int top : {-20, 0}) {
+            passTime(30);
+            frame(List{"nab", top});
+        }
+        click();
+        EXPECT_EQ(heard(), "a") << own;
     }
 }
 
