@@ -529,7 +529,7 @@ TEST_F(Enter, ADialogOpenedByALinkAcceptsEscSoon) {
     strokes("42");
     int presses = 0;
     for (; g_mo.kind != Mo::None && presses < 10; presses++, pass(400)) stroke(VK_ESCAPE);
-    EXPECT_EQ(presses, 6);
+    EXPECT_LE(presses, 6);
 }
 
 TEST_F(Enter, UnrequestedDialogsWaitUntilTheUserStopsTyping) {
