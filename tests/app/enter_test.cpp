@@ -7,6 +7,7 @@
 #include "messages/composer/drafts.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
+#include "messages/navigation.h"
 #include "modals/actions.h"
 #include "modals/asked.h"
 #include "people/card.h"
@@ -40,6 +41,19 @@ struct Enter : MainWindow {
         g_drafts.clear();
         forgetRequests();
         MainWindow::TearDown();
+    }
+
+    // Another member. The user has a conversation with Tovi, and one with Mira.
+    void meetTovi() {
+        receive("sync", {{{"k", "u"}, {"uid", "3"}, {"name", "tovi"}, {"display", "Tovi"}},
+                         {{"k", "m"}, {"gid", "7"}, {"uid", "3"}},
+                         {{"k", "c"}, {"cid", "20"}, {"type", "dm"}, {"peer", "2"}},
+                         {{"k", "c"}, {"cid", "30"}, {"type", "dm"}, {"peer", "3"}}});
+        frame();
+    }
+    void hearFrom(const std::string& uid) {
+        receive("msg", {{{"cid", uid + "0"}, {"mid", "10" + uid}, {"uid", uid}, {"content", "Ahoy"}}});
+        frame();
     }
 
     void stroke(int vk, bool repeats = false) {
@@ -143,8 +157,10 @@ TEST_F(Enter, TypingAfterADialogClosesDoesNotReachTheComposer) {
         EXPECT_TRUE(controlText(GetFocus()).ends_with(L"42"));
 
         ban(""); // the user has waited for the answer
-        strokes("42");
-        EXPECT_EQ(fstr(FIELD_COMPOSER), "half a mess42");
+        stroke('\r');
+        EXPECT_EQ(count("msg_send"), 0) << "meant for the dialog";
+        strokes("42\r");
+        EXPECT_EQ(count("msg_send"), 1);
     }
 }
 
@@ -243,17 +259,113 @@ TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
 TEST_F(Enter, TextAfterAClickThatSlippedOffItsControlIsNotPosted) {
     receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ask @mira"}}});
     frame();
-    for (const char* control : {"Mira", "@Mira"}) {
+    struct Case {
+        const char* control;
+        int held, posted; // how many ms, and how many messages
+    };
+    for (const Case& c :
+         {Case{"Mira", 0, 0}, {"@Mira", 0, 0}, {"Mira", 1200, 1}}) { // 1200: the user has changed his mind
         pass(5000);
-        const auto place = find(control, {0, 0, g_W - 250, g_H});
-        ASSERT_TRUE(place) << control;
+        const auto place = find(c.control, {0, 0, g_W - 250, g_H});
+        ASSERT_TRUE(place) << c.control;
         press(middle(*place));
+        pass(c.held);
         const POINT below{middle(*place).x, middle(*place).y + 50};
         move(below);
         release(below);
         strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), 0) << control;
+        EXPECT_EQ(count("msg_send"), c.posted) << c.control << c.held;
     }
+}
+
+TEST_F(Enter, TextAfterAClickThatSlippedOffANoticeIsNotPosted) {
+    g_overlayDesktop = true;
+    const Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [](const RECT& r) { hit(r, [] {}); });
+    g_overlayDesktop = false;
+    frame();
+    pass(5000);
+    handle(notice->hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(100, 40));
+    handle(notice->hwnd, WM_LBUTTONUP, 0, MAKELPARAM(100, 110));
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 0);
+}
+
+// Enter would choose the row on which the pointer rests now: it would call Mira.
+TEST_F(Enter, AMenuWhoseRowWasMissedOnlyTakesEsc) {
+    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
+    ASSERT_TRUE(place);
+    rightClick(middle(*place));
+    const auto row = find("Message"), next = find("Call");
+    ASSERT_TRUE(row && next);
+    press(middle(*row));
+    move(middle(*next));
+    release(middle(*next));
+    strokes("HI\r");
+    EXPECT_FALSE(g_overlays.empty());
+    EXPECT_EQ(g_selChan, 5);
+    stroke(VK_ESCAPE);
+    EXPECT_TRUE(g_overlays.empty());
+}
+
+// The user selects a name with a short movement, which looks like a click that has slipped.
+TEST_F(Enter, ASelectedNameCanBeCopiedAndPastedAtOnce) {
+    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ask @mira"}}});
+    frame();
+    const auto name = find("@Mira", {0, 0, g_W - 250, g_H});
+    ASSERT_TRUE(name);
+    drag(middle(*name), {name->right + 10, middle(*name).y});
+    qvs().held.mods = KMOD_LCTRL;
+    for (const int vk : {'C', 'V'}) handle(GetFocus(), WM_KEYDOWN, WPARAM(vk));
+    qvs().held = {};
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "@mira");
+}
+
+// What lies below the call's panel doesn't react.
+TEST_F(Enter, TextAfterAClickOnAPersonWhileACallRingsIsNotPosted) {
+    receive("ring", {{{"cid", "5"}, {"uid", "2"}}});
+    frame();
+    strokes("HO\r");
+    EXPECT_EQ(count("msg_send"), 1);
+    click("Mira", {g_W - 250, 0, g_W, g_H});
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 0);
+    closeRing();
+}
+
+// The user writes to several people, and is quicker than the eye.
+TEST_F(Enter, TextAfterAClickWhereEnterHasRemovedAPersonIsNotSentToTheLastOne) {
+    meetTovi();
+    const auto tovi = find("Tovi", {g_W - 250, 0, g_W, g_H});
+    ASSERT_TRUE(tovi);
+    click("Mira", {g_W - 250, 0, g_W, g_H});
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 1);
+    EXPECT_EQ(g_selChan, 20);
+    pass(650);
+    mouse(WM_LBUTTONDOWN, middle(*tovi));
+    mouse(WM_LBUTTONUP, middle(*tovi));
+    strokes("HO\r");
+    EXPECT_EQ(count("msg_send"), 0);
+}
+
+// The conversation has its search field where the menu was.
+TEST_F(Enter, TheSecondHalfOfADoubleClickDoesNotGoIntoATextField) {
+    meetTovi();
+    POINT pointer;
+    GetCursorPos(&pointer);
+    createOverlay(OV_MENU, pointer.x - 20, pointer.y - 20, 100, 40, [](const RECT& r) {
+        hit(r, [] {
+            closeOverlays(OV_MENU);
+            openDm(2, false);
+        });
+    });
+    frame();
+    ScreenToClient(g_hwnd, &pointer);
+    click(pointer);
+    EXPECT_EQ(g_selChan, 20);
+    clickField(g_f[FIELD_MESSAGE_SEARCH].hwnd);
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 1);
 }
 
 // The user knows the rows of the menu by heart.
@@ -427,12 +539,9 @@ TEST_F(Enter, TextAfterAClickThatSlippedWhileEnterWasPressedIsNotPosted) {
 
 // The first one leaves the rail, because it is read, and the next one moves under the pointer.
 TEST_F(Enter, ASlowDoubleClickOnAnUnreadConversationOpensOnlyThatOne) {
-    receive("sync", {{{"k", "u"}, {"uid", "3"}, {"name", "tovi"}},
-                     {{"k", "c"}, {"cid", "20"}, {"type", "dm"}, {"peer", "2"}},
-                     {{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});
-    for (const auto& [cid, mid, uid] : {std::tuple("20", "101", "2"), {"21", "102", "3"}})
-        receive("msg", {{{"cid", cid}, {"mid", mid}, {"uid", uid}, {"content", "Ahoy"}}});
-    frame();
+    meetTovi();
+    hearFrom("2");
+    hearFrom("3");
     const POINT first{40, 95};
     click(first);
     const long long opened = g_selChan;
@@ -449,6 +558,24 @@ TEST_F(Enter, ASlowDoubleClickOnAnUnreadConversationOpensOnlyThatOne) {
     mouse(WM_LBUTTONDOWN, first);
     mouse(WM_LBUTTONUP, first);
     EXPECT_NE(g_selChan, opened);
+}
+
+// Tovi's picture appears in the rail where Mira's was, and the user sees it.
+TEST_F(Enter, TextForSomebodyWhoHasJustWrittenIsNotSentToTheLastPerson) {
+    meetTovi();
+    hearFrom("2");
+    const POINT first{40, 95};
+    click(first);
+    EXPECT_EQ(g_selChan, 20);
+    hideMarks(20);
+    frame();
+    pass(400);
+    hearFrom("3");
+    pass(800);
+    mouse(WM_LBUTTONDOWN, first);
+    mouse(WM_LBUTTONUP, first);
+    strokes("HI\r");
+    EXPECT_EQ(count("msg_send"), 0);
 }
 
 TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {

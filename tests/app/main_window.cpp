@@ -121,7 +121,9 @@ static void dispatch(const MSG& m) {
 
 void MainWindow::handle(HWND to, UINT message, WPARAM wp, LPARAM lp) {
     const MSG m{to, message, wp, lp, GetTickCount()};
+    qvs().inputAt = m.time; // isUnmeantKey asks which keys are held
     if (!isUnmeantKey(m)) dispatch(m);
+    qvs().inputAt = 0;
 }
 
 void MainWindow::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
