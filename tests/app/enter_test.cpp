@@ -189,6 +189,7 @@ TEST_F(Enter, TextForADialogThatWasClosedIsNotPosted) {
 
 // The user types in another program, and a web page there opens an invite link.
 TEST_F(Enter, TextForAnotherProgramIsNotPostedWhenALinkOpensTheWindow) {
+    activate(false);
     openedByLink();
     pass(2000); // some desktops activate the window late
     activate(true);
@@ -250,7 +251,8 @@ TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
         strokes("HI\r");
         EXPECT_EQ(count("msg_send"), 1) << "no control was ever meant";
     }
-    for (int weeks = 0; weeks < 4; weeks++) pass(7 * 24 * 3600 * 1000); // the difference of two ticks is negative
+    for (int weeks = 0; weeks < 4; weeks++)
+        passKeyTime(7 * 24 * 3600 * 1000); // the difference of two ticks is negative
     strokes("HI\r");
     EXPECT_EQ(count("msg_send"), 1);
 }
