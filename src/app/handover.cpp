@@ -15,6 +15,7 @@
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/decoder.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -63,6 +64,7 @@ void onConnection() {
     }
     if (up && std::exchange(greetedConnection, g_net.connects) != g_net.connects) greet();
     backdropChanged(); // the connection banner is visible behind a dialog
+    changeByOthers();  // it moves everything else, and perhaps the row at which the user is aiming
     repaint();
 }
 

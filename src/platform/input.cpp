@@ -402,7 +402,8 @@ void qv_translate(const SDL_Event& e) {
     if (e.type == qvs().keyboardEvent) return qv_keyboardMoved(e.user.code);
     if (e.type >= SDL_KEYDOWN && e.type <= SDL_MOUSEWHEEL) qvs().lastInput = GetTickCount();
     if (staysOut(e)) return;
-    qvs().pressedAt = e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN ? e.common.timestamp : 0;
+    const bool click = e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEBUTTONUP;
+    qvs().eventAt = click || e.type == SDL_KEYDOWN ? e.common.timestamp : 0;
     if (e.type == SDL_MOUSEBUTTONDOWN) {
         qv_heldToTalk(); // a click decides that the key is held
         qv_endWord();

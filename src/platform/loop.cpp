@@ -40,7 +40,7 @@ bool qv_takeEvents() {
 }
 
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
-    const DWORD at = qvs().pressedAt ? qvs().pressedAt : GetTickCount();
+    const DWORD at = qvs().eventAt ? qvs().eventAt : GetTickCount();
     qvs().translated.push_back({w, msg, wParam, lParam, at, {}});
 }
 

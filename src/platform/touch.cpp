@@ -20,8 +20,9 @@ static void tell(Uint32 type, Uint8 button = SDL_BUTTON_LEFT) {
     const auto& f = g_finger;
     const Uint32 held = f.state == f.DRAGS ? SDL_BUTTON_LMASK : 0;
     SDL_Event e = {};
+    const Uint32 at = type == SDL_MOUSEBUTTONDOWN ? f.since : GetTickCount();
     if (type == SDL_MOUSEMOTION) e.motion = {type, 0, f.window, SDL_TOUCH_MOUSEID, held, f.at.x, f.at.y};
-    else e.button = {type, f.since, f.window, SDL_TOUCH_MOUSEID, button, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
+    else e.button = {type, at, f.window, SDL_TOUCH_MOUSEID, button, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
     qv_pushEvent(e);
 }
 

@@ -217,7 +217,7 @@ void qv_keepDrag(QvWnd* w) {
 static struct {
     std::optional<Uint32> key; // for SDL_Keysym::unused
     Taken taken = NOTHING;     // what is dropped of that key's own effect
-    DWORD happenedAt = 0;      // by our clock; 0 unless a key or a mouse button was pressed, or a finger touches
+    DWORD happenedAt = 0;      // by our clock; 0 unless a key was pressed, a mouse button moved or a finger touches
     Time buttonAt = 0;         // by the server's clock; 0 unless SDL 2 is a layer over SDL 3
     bool filesLeft = false;    // dragged files have left the window
 } g_said;
@@ -271,7 +271,10 @@ static void hearDevice(const XGenericEventCookie& x) {
         g_overSdl3 = x.display;
         g_said.buttonAt = its->time;
         return hearButton(its->detail, its->time);
-    case XI_ButtonRelease: g_said.buttonAt = its->time; break;
+    case XI_ButtonRelease:
+        g_said.buttonAt = its->time;
+        g_said.happenedAt = happenedAt(its->time);
+        break;
     case XI_TouchBegin:
     case XI_TouchUpdate:
     case XI_TouchEnd: g_said.happenedAt = happenedAt(its->time); break;
@@ -303,6 +306,7 @@ static void hear(const XEvent& x) {
     case FocusIn:
     case FocusOut: return hearFocus(x.xfocus);
     case ButtonPress: return hearButton(int(x.xbutton.button), x.xbutton.time);
+    case ButtonRelease: g_said.happenedAt = happenedAt(x.xbutton.time); break;
     case GenericEvent: return hearDevice(x.xcookie);
     case ClientMessage:
         g_said.filesLeft = x.xclient.message_type == XInternAtom(x.xclient.display, "XdndLeave", False);
@@ -375,7 +379,7 @@ static bool comesAgain(SDL_MouseButtonEvent& e) {
 // raw event of the same touch has emptied g_said, so the finger doesn't get the time of an earlier touch.
 static bool complete(SDL_Event& e) {
     const bool finger = e.type >= SDL_FINGERDOWN && e.type <= SDL_FINGERMOTION;
-    if (e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN || finger)
+    if (e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEBUTTONUP || finger)
         e.common.timestamp = g_said.happenedAt ? std::exchange(g_said.happenedAt, 0) : GetTickCount();
     switch (e.type) {
     case SDL_KEYDOWN: completePress(e.key.keysym); return g_said.taken != ALL;

@@ -370,6 +370,29 @@ TEST_F(Enter, TheSecondHalfOfADoubleClickDoesNotGoIntoATextField) {
     EXPECT_EQ(count("msg_send"), 1);
 }
 
+// While the pointer travels over the list, the banner "Reconnecting" moves it down.
+TEST_F(Enter, AClickStillReachesItsPersonIfTheConnectionHasJustBeenLost) {
+    meetTovi();
+    const auto mira = find("Mira", {g_W - 250, 0, g_W, g_H}), tovi = find("Tovi", {g_W - 250, 0, g_W, g_H});
+    ASSERT_TRUE(mira && tovi);
+    const RECT lower = std::max(*mira, *tovi, [](const RECT& a, const RECT& b) { return a.top < b.top; });
+    const long long uid = lower.top == mira->top ? 2 : 3;
+    const POINT aim{middle(lower).x, lower.top + 2}; // the row above will lie there
+    move({aim.x, aim.y - 300});
+    pass(5000);
+    g_net.state = NET_DOWN;
+    onConnection();
+    handle(g_hwnd, WM_MOUSEMOVE, 0, MAKELPARAM(aim.x, aim.y));
+    frame();
+    pass(150);
+    mouse(WM_LBUTTONDOWN, aim);
+    mouse(WM_LBUTTONUP, aim);
+    strokes("HI");
+    EXPECT_EQ(g_cardTexts[uid], L"HI");
+    g_net.state = NET_UP;
+    onConnection();
+}
+
 // The user knows the rows of the menu by heart.
 TEST_F(Enter, KeysForAMenuThatHasNotOpenedAreIgnored) {
     strokes("HO");
