@@ -118,7 +118,7 @@ static bool mayOpen(const MSG& click) {
 }
 
 // Returns the card that was only just opened, or in which the user has begun a text or gone on with an old one.
-// `writesIn`: the card that got the last letters, before the message `m`.
+// `writesIn`: the card that gets the letters; it is that of before the message `m`, and is then updated.
 static const Overlay* cardInUse(const MSG& m, const Overlay*& writesIn) {
     constexpr double LOOK_MS = 1000;
     const auto takesText = std::ranges::find(g_overlays, true, &Overlay::takesText);
@@ -140,6 +140,7 @@ void reviewKeyTarget(const MSG& m) {
         if (g_mousePress == MousePress::COUNTS) g_noticesAt = g_pausesAt = 0;
         [[fallthrough]];
     case WM_LBUTTONUP:
+    case WM_RBUTTONUP: // a long tap may have been a click
         if (std::exchange(g_clickMissed, false) && mayOpen(m)) keyTargetChanged(false);
         return;
     case WM_ACTIVATE:
@@ -185,7 +186,7 @@ void broughtToFront() {
 // letter must not get into the composer then.
 static bool isClicking() {
     const auto clicks = [](const UiCtx& ctx) { return ctx.mouseDown && ctx.pressed.click; };
-    const auto clicksIn = [&](const Overlay* popup) { return clicks(popup->ctx); };
+    const auto clicksIn = [&](const Overlay* popup) { return clicks(popup->ctx) && GetCapture() == popup->hwnd; };
     return (clicks(g_mainCtx) && !g_drag.active) || std::ranges::any_of(g_overlays, clicksIn);
 }
 

@@ -86,7 +86,7 @@ static void release(POINT p) {
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
     constexpr int SLIP_MS = 250; // a row that was moved more quickly was meant to be clicked
-    if ((moved && int(GetTickCount() - qv_late() - g_pressedAt) >= SLIP_MS) || (drag.kind == DRAG_TEXT && drag.carried))
+    if ((moved && heldMs() >= SLIP_MS) || (drag.kind == DRAG_TEXT && drag.carried))
         g_clickMissed = false; // the user didn't mean to click
     giveFocus();               // letters may follow before the next frame
     saveWaitingPrefs();        // what a slider has changed

@@ -25,9 +25,6 @@ const int SHARED_FIELDS[] = {FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_C
 const int FORM_FIELDS[] = {FIELD_NEW_EMAIL,    FIELD_EMAIL_PASSWORD, FIELD_EMAIL_CODE,  FIELD_OLD_PASSWORD,
                            FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2,  FIELD_ACCOUNT_CODE};
 
-// A text that fset() has filled in can't be undone, so only what the user has typed counts.
-bool typedInto(int slot) { return SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0) && !ftext(slot).empty(); }
-
 bool typedOrChosen() { return !g_mo.reportSent && (g_mo.touched || std::ranges::any_of(SHARED_FIELDS, typedInto)); }
 
 // Drafts and forms belong to the lowest dialog. Their functions look for it in g_mo: false while others are above it.

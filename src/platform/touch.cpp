@@ -9,8 +9,8 @@
 static struct {
     enum { AWAY, WAITS, TURNS, DRAGS } state = AWAY; // WAITS: has hardly moved yet. TURNS: the wheel
     SDL_FingerID id = 0;
-    Uint32 window = 0; // 0 once the user points with the mouse
-    DWORD since = 0;
+    Uint32 window = 0;          // 0 once the user points with the mouse
+    DWORD since = 0, until = 0; // the touch began and ended, or has last been heard of
     SDL_Point from = {}, at = {};
     int turned = 0; // by how much the wheel was turned, in 120ths of a notch
     int taps = 0;   // number of taps in a row
@@ -20,7 +20,7 @@ static void tell(Uint32 type, Uint8 button = SDL_BUTTON_LEFT) {
     const auto& f = g_finger;
     const Uint32 held = f.state == f.DRAGS ? SDL_BUTTON_LMASK : 0;
     SDL_Event e = {};
-    const Uint32 at = type == SDL_MOUSEBUTTONDOWN ? f.since : GetTickCount();
+    const Uint32 at = type == SDL_MOUSEBUTTONDOWN ? f.since : f.until;
     if (type == SDL_MOUSEMOTION) e.motion = {type, 0, f.window, SDL_TOUCH_MOUSEID, held, f.at.x, f.at.y};
     else e.button = {type, at, f.window, SDL_TOUCH_MOUSEID, button, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
     qv_pushEvent(e);
@@ -92,7 +92,7 @@ static void touches(const SDL_TouchFingerEvent& e, SDL_Point at) {
     const auto& f = g_finger;
     const bool again =
         e.timestamp - f.since < DOUBLE_TAP_MS && f.window == e.windowID && !f.turned && !isFar(f.from, at);
-    g_finger = {f.WAITS, e.fingerId, e.windowID, e.timestamp, at, at, 0, again ? f.taps + 1 : 1};
+    g_finger = {f.WAITS, e.fingerId, e.windowID, e.timestamp, e.timestamp, at, at, 0, again ? f.taps + 1 : 1};
 }
 
 bool qv_followFinger(const SDL_Event& e) {
@@ -109,6 +109,7 @@ bool qv_followFinger(const SDL_Event& e) {
         touches(e.tfinger, at);
     } else if (g_finger.state != g_finger.AWAY && e.tfinger.fingerId == g_finger.id) {
         constexpr int REST_MS = 500;
+        g_finger.until = e.tfinger.timestamp;
         const bool rested = int(e.tfinger.timestamp - g_finger.since) > REST_MS;
         if (e.type == SDL_FINGERMOTION) follow(at, rested);
         else lifts(rested);

@@ -217,7 +217,7 @@ void qv_keepDrag(QvWnd* w) {
 static struct {
     std::optional<Uint32> key; // for SDL_Keysym::unused
     Taken taken = NOTHING;     // what is dropped of that key's own effect
-    DWORD happenedAt = 0;      // by our clock; 0 unless a key was pressed, a mouse button moved or a finger touches
+    DWORD happenedAt = 0;      // by our clock; 0 unless a key was pressed, a button clicked or a finger touches
     Time buttonAt = 0;         // by the server's clock; 0 unless SDL 2 is a layer over SDL 3
     bool filesLeft = false;    // dragged files have left the window
 } g_said;

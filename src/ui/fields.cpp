@@ -74,6 +74,8 @@ void fset(int slot, const std::wstring& text) {
     SetWindowTextW(g_f[slot].hwnd, lines.c_str());
 }
 
+bool typedInto(int slot) { return SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0) && !ftext(slot).empty(); }
+
 void wroteByHand() {
     g_lettersTyped++;
     g_wroteAt = GetTickCount();

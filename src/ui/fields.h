@@ -119,6 +119,7 @@ HFONT fieldFont(int slot);
 std::string fstr(int slot);   // as UTF-8, lines end with LF
 std::wstring ftext(int slot); // as in the control: lines end with CR LF
 void fset(int slot, const std::wstring& text);
+bool typedInto(int slot); // holds something, and not only what fset() has filled in
 
 inline void clearFields(std::initializer_list<int> slots) {
     for (int slot : slots) fset(slot, L"");

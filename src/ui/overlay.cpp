@@ -195,7 +195,7 @@ bool mouseSelects(const Overlay* o) {
 static int g_closingKey = 0; // the key that has closed a popup: the character that it types is dropped
 
 // Returns the popup that gets typed characters: one that takes text, or a menu, which ignores them.
-static Overlay* typedInto() {
+static Overlay* takesLetters() {
     auto takes = [](Overlay* o) {
         return o->kind & OV_MENU || (o->onChar && (o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText)));
     };
@@ -212,7 +212,7 @@ static bool pasteInto(const Overlay* o) {
 
 bool overlayKey(unsigned vk) {
     g_closingKey = 0;
-    if (isPaste(vk) && pasteInto(typedInto())) return true;
+    if (isPaste(vk) && pasteInto(takesLetters())) return true;
     auto top = std::find_if(g_overlays.rbegin(), g_overlays.rend(), [](Overlay* o) { return o->kind & OV_ANCHORED; });
     if (top == g_overlays.rend()) return false;
     Overlay* o = *top;
@@ -235,13 +235,13 @@ bool overlayKey(unsigned vk) {
 }
 
 HWND overlayBox() {
-    Overlay* o = typedInto();
+    Overlay* o = takesLetters();
     return o && o->onChar ? o->hwnd : nullptr;
 }
 
 bool overlayChar(wchar_t ch) {
     if (std::exchange(g_closingKey, 0) == (int)ch) return true;
-    Overlay* o = typedInto();
+    Overlay* o = takesLetters();
     if (!o || !o->onChar) return o; // true for a menu: nobody else gets the character
     if (ch >= L' ') wroteByHand();
     OverlayUse use;

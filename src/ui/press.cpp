@@ -108,6 +108,7 @@ static struct {
     bool answered = false; // an answer has arrived since, and `at` is its time
     bool enter = false;    // it was the Enter key
 } g_lastInput;
+static unsigned g_enterAt = 0; // tick at which Enter was pressed last
 
 // The last press, without those that only repeat it.
 static struct {
@@ -116,10 +117,11 @@ static struct {
     int onceMs = 0; // for so long, a press at the same place does nothing
     bool refused = false;
     bool missed = false; // it was refused, but may have been meant for a control
-    bool isDown = true;  // the button has not been released yet
+    bool isDown = false; // the button has not been released yet
     int slowMs = 0;      // for how much longer than usual it was held: such a hand also double-clicks more slowly
 } g_lastPress;
 void clickOnce(int ms) { g_lastPress.onceMs = ms; }
+int heldMs() { return int(GetTickCount() - qv_late() - g_lastPress.at); }
 
 static POINT g_pointer = ANYWHERE; // where the pointer rests
 static unsigned g_restsSince = 0;
@@ -137,11 +139,14 @@ void windowCame() {
     notePointer(cursor(), g_windowCameAt);
 }
 
-void changeByUser(POINT pointer) { g_lastInput = {pointer, unsigned(GetTickCount()), g_newsCount, false}; }
-static bool g_fromOthers = false; // others have changed something since the main window's last frame
+static bool g_newsToo = false; // others have changed something since the last input, and since the last frame
+void changeByUser(POINT pointer) {
+    g_lastInput = {pointer, unsigned(GetTickCount()), g_newsCount, false};
+    g_newsToo = false;
+}
 void changeByOthers() {
     g_newsCount++;
-    g_fromOthers = true;
+    g_newsToo = true;
 }
 void changeAwaited() {
     g_lastInput.at = GetTickCount();
@@ -158,17 +163,20 @@ void noteInput(const MSG& m) {
     if (std::ranges::count(KEYS_AND_WHEEL, m.message)) {
         changeByUser();
         g_lastInput.enter = m.wParam == VK_RETURN && (m.message == WM_KEYDOWN || m.message == WM_CHAR);
+        if (g_lastInput.enter) g_enterAt = g_lastInput.at;
     }
     // A user who types or scrolls between two presses means something new by the second one.
-    if ((m.message == WM_CHAR && m.wParam > L' ') || m.message == WM_MOUSEWHEEL) g_lastPress = {};
+    const bool writesOrScrolls = (m.message == WM_CHAR && m.wParam > L' ') || m.message == WM_MOUSEWHEEL;
+    if (writesOrScrolls && !g_lastPress.isDown) g_lastPress = {};
     if (m.message == WM_LBUTTONUP && std::exchange(g_lastPress.isDown, false)) {
         constexpr int USUAL_MS = 150;
-        g_lastPress.slowMs = std::max(0, int(GetTickCount() - qv_late() - g_lastPress.at) - USUAL_MS);
+        g_lastPress.slowMs = std::max(0, heldMs() - USUAL_MS);
     }
     const bool inTextField = GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // for other controls beginPress decides
     if (inTextField && std::ranges::count(MARKING, m.message)) {
         changeByUser(cursor());
         g_mousePress = MousePress::COUNTS;
+        g_clickMissed = false;
     }
 }
 
@@ -189,18 +197,19 @@ struct Change {
     Cause cause;
     POINT pointer; // where the user's last input was
     bool byEnter;  // that input was the Enter key, and it or its answer came just before
+    bool withNews; // others have changed something in the same frame
 };
 static std::deque<Change> g_changes; // the oldest one first
 static Spots g_screen;               // as it is since the last change
 static unsigned g_frameAt = 0;       // tick of the main window's last frame
 
 // Remembers what was on the screen before, and why that has changed. Returns false if nothing has.
-static bool noteScreen(Cause cause, POINT pointer) {
+static bool noteScreen(Cause cause, POINT pointer, bool withNews = false) {
     const unsigned now = GetTickCount();
     Spots spots = allSpots();
     if (std::ranges::equal(spots, g_screen, unmoved)) return false;
     const bool byEnter = g_lastInput.enter && int(now - g_lastInput.at) < REACTION_MS;
-    g_changes.push_back({std::exchange(g_screen, std::move(spots)), now, cause, pointer, byEnter});
+    g_changes.push_back({std::exchange(g_screen, std::move(spots)), now, cause, pointer, byEnter, withNews});
     while (int(now - g_changes.front().at) > MEMORY_MS) g_changes.pop_front();
     return true;
 }
@@ -225,10 +234,9 @@ static bool isSliding(unsigned now) {
 
 void noteFrame(UiCtx& ctx) {
     const unsigned now = GetTickCount(), lastFrameAt = &ctx == &g_mainCtx ? std::exchange(g_frameAt, now) : now;
-    const bool withNews = &ctx == &g_mainCtx && std::exchange(g_fromOthers, false);
+    const bool withNews = &ctx == &g_mainCtx && std::exchange(g_newsToo, false);
     const unsigned newsShown = std::exchange(ctx.newsShown, g_newsCount);
-    const bool awaited = std::exchange(ctx.awaited, false) && !withNews;
-    const bool hoverChanged = std::exchange(ctx.hoverChanged, false);
+    const bool awaited = std::exchange(ctx.awaited, false), hoverChanged = std::exchange(ctx.hoverChanged, false);
     // No news has come since the last frame, or none since the last input.
     const bool noNews = std::max(newsShown, g_lastInput.news) == g_newsCount;
     // True if the frame may show the result of the last input. On a slow machine the first frame after it comes late.
@@ -247,7 +255,8 @@ void noteFrame(UiCtx& ctx) {
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
     // If the pointer has changed the screen without a recent input, its own move counts as the input.
-    noteScreen(cause, cause == Cause::POINTER && !afterInput ? onScreen(ctx, ctx.mouse) : g_lastInput.pointer);
+    const bool byPointer = cause == Cause::POINTER && !afterInput;
+    noteScreen(cause, byPointer ? onScreen(ctx, ctx.mouse) : g_lastInput.pointer, withNews);
 }
 
 void noteWindows() {
@@ -332,11 +341,12 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const int age = int(when - change->at);
     const bool ownDoing = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
     // Enter may send a text and open another conversation, while the hand is already moving to the next person.
-    if (change->byEnter && age < ON_THE_WAY_MS) return JUST_CAME;
-    const bool expected = ownDoing && isExpected(*change, now, at);
+    const bool onTheWay = change->byEnter && int(when - g_enterAt) < ON_THE_WAY_MS;
+    const bool unseen = onTheWay || age < REACTION_MS;
+    const bool expected = ownDoing && !change->withNews && isExpected(*change, now, at);
 
     // The finger was already moving towards the control that was there before.
-    if (age < REACTION_MS && !expected) return JUST_CAME;
+    if (unseen && (change->byEnter || !expected)) return JUST_CAME;
     // The user was aiming at the row that has moved away.
     if (hasSlid(now, at, when)) return SLID;
 
@@ -442,7 +452,8 @@ const char* refusalOn(const UiCtx& ctx, const Hit& h) {
 
 void passTime(int ms) {
     for (Change& change : g_changes) change.at -= ms;
-    for (unsigned* at : {&g_lastInput.at, &g_lastPress.at, &g_restsSince, &g_frameAt, &g_windowCameAt, &g_pressedAt})
+    for (unsigned* at :
+         {&g_lastInput.at, &g_lastPress.at, &g_restsSince, &g_frameAt, &g_windowCameAt, &g_pressedAt, &g_enterAt})
         *at -= ms;
 }
 
@@ -475,9 +486,10 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const POINT at = onScreen(ctx, p);
     if (!pressed) {
         if (!meansLastPress(at, when)) // another press here will still mean the old control
-            g_lastPress = {at, when, AIMING_MS, true, mayMeanControl(at, when)};
+            g_lastPress = {at, when, AIMING_MS, true, mayMeanControl(at, when), true};
         // Too late for a double click: it may be meant for the next row, which the last press has moved here.
-        const bool unclear = repeatsPress(at, when, g_lastPress.onceMs) && !repeatsPress(at, when, SLOW_DOUBLE_MS);
+        const bool unclear = !g_lastPress.refused && repeatsPress(at, when, g_lastPress.onceMs) &&
+                             !repeatsPress(at, when, SLOW_DOUBLE_MS);
         g_mousePress = g_lastPress.refused ? MousePress::REFUSED : MousePress::REPEATS;
         g_clickMissed = g_lastPress.missed || unclear;
         return false;
@@ -492,6 +504,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     g_clickMissed = !pressed->click && (again || wasRemovedByEnter(at, when));
     // If the control has just moved away, another one may lie here.
     g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : SLOW_DOUBLE_MS};
+    g_lastPress.isDown = true;
     changeByUser(at);
     SetCapture(wnd);
     return true;
@@ -528,7 +541,7 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     auto click = release(ctx, pressed, pressed.click, p, g_lastPress.pointer);
     // The pointer has slipped off the control. A user who has changed his mind holds the button for longer.
     constexpr int SLOW_HAND_MS = 1000;
-    const bool quick = int(GetTickCount() - qv_late() - g_lastPress.at) < SLOW_HAND_MS;
+    const bool quick = heldMs() < SLOW_HAND_MS;
     if (!click && pressed.click && quick) g_clickMissed = true;
     return click;
 }

@@ -51,6 +51,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p);
 void endPress(UiCtx& ctx); // cancels the press: there is no click
 // Ends the press and returns the action to run, which is empty if the pointer has left the control.
 std::function<void()> clickOf(UiCtx& ctx, POINT p);
+int heldMs(); // at the release: for how long the button was down
 
 // For a press on a text field, which beginPress doesn't see: true if it only repeats the last press, as in a double
 // click that has brought that field.

@@ -241,6 +241,11 @@ TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
         mouse(WM_LBUTTONDOWN, middle(*place));
         EXPECT_EQ(g_mousePress, MousePress::REFUSED);
         mouse(WM_LBUTTONUP, middle(*place));
+        if (c.posted) { // again, where no control was meant
+            pass(800);
+            mouse(WM_LBUTTONDOWN, middle(*place));
+            mouse(WM_LBUTTONUP, middle(*place));
+        }
         strokes("HI\r");
         EXPECT_EQ(count("msg_send"), c.posted);
         EXPECT_EQ(fstr(FIELD_COMPOSER), "");

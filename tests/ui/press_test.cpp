@@ -393,6 +393,17 @@ TEST_F(Press, AnAnswerDoesNotExcuseNewsThatCameWithIt) {
         click();
         EXPECT_EQ(heard(), news ? "" : "a");
     }
+    // But the user still accepts one request after the other.
+    SetUp();
+    old(List{"ab"});
+    click();
+    passTime(120);
+    changeAwaited();
+    changeByOthers();
+    frame(List{"b"});
+    passTime(580);
+    click();
+    EXPECT_EQ(heard(), "ab");
 }
 
 TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
@@ -442,6 +453,20 @@ TEST_F(Press, AClickJustAfterEnterDoesNotHitWhatItHasBrought) {
         click();
         EXPECT_EQ(heard(), byPointer ? "x" : "");
     }
+}
+
+// The service takes long to close the dialog, and meanwhile the hand has reached the mouse.
+TEST_F(Press, AClickLongAfterEnterCounts) {
+    old(button);
+    moveTo({300, 300});
+    noteInput({g_hwnd, WM_KEYDOWN, VK_RETURN, 1});
+    passTime(800);
+    changeAwaited();
+    frame([] { word("word"); });
+    moveTo(HERE);
+    passTime(550);
+    click();
+    EXPECT_EQ(heard(), "word");
 }
 
 TEST_F(Press, FollowsARowThatOthersHaveJustMoved) {

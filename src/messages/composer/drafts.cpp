@@ -222,10 +222,7 @@ void giveDraftBack(long long cid, Moment now) {
     moveToComposer(draft);
 }
 
-bool hasBegunText() {
-    const bool typed = SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_CANUNDO, 0, 0); // not what the client has set
-    return (typed && !ftext(FIELD_COMPOSER).empty()) || !g_pending.empty() || g_vrecActive;
-}
+bool hasBegunText() { return typedInto(FIELD_COMPOSER) || !g_pending.empty() || g_vrecActive; }
 
 // ---- texts that were not posted ----
 

@@ -129,6 +129,7 @@ static void sendEdit(const std::string& content) {
         post({.cid = g_selChan, .content = content, .editing = g_editing, .oldContent = g_editBegan});
     }
     endEdit();
+    cardFollowsSending();
     repaint();
 }
 
