@@ -85,11 +85,11 @@ static void release(POINT p) {
     const bool slipped = drag.active && overDropList(drag) && !moved && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
-    constexpr int SLIP_MS = 250; // a row that was moved more quickly was meant to be clicked
-    if ((moved && heldMs() >= SLIP_MS) || (drag.kind == DRAG_TEXT && drag.carried))
-        g_clickMissed = false; // the user didn't mean to click
-    giveFocus();               // letters may follow before the next frame
-    saveWaitingPrefs();        // what a slider has changed
+    constexpr int SLIP_MS = 250; // a row that was carried away more quickly was meant to be clicked
+    if (drag.carried && (drag.kind == DRAG_TEXT || heldMs() >= SLIP_MS)) g_clickMissed = false;
+    if (moved) changeByUser(p); // the next click may follow at the same place
+    giveFocus();                // letters may follow before the next frame
+    saveWaitingPrefs();         // what a slider has changed
     repaint();
     // Paints now: after the next packet a button that this click has brought would look like news, and refuse presses.
     if (g_hwnd) UpdateWindow(g_hwnd);

@@ -87,6 +87,7 @@ void sendFromCard(long long uid, Overlay* ov) {
 
 // The text is kept when the card closes, for example because of a call or a turn of the wheel.
 void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
+    if (!accountExists(uid)) return; // as its profile says now. The text is not for the composer either
     if (c == L'\r' || c == L'\n') {
         if (!held(VK_SHIFT)) sendFromCard(uid, ov); // with Shift the user means a new line, and hasn't finished
     } else if (c == VK_ESCAPE) {
@@ -123,7 +124,6 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
     const bool writable = uid != g_me.id && accountExists(uid);
-    ov->takesText &= writable; // the profile's answer may say that the account is deleted
     // A click anywhere on the card selects the message box: it moves when the profile arrives, and after a click beside
     // it the composer would get the text.
     if (writable) hit(rc, [ov] { focusCardBox(ov); });

@@ -27,7 +27,8 @@ using Spots = std::vector<Spot>; // in the order of painting: the last one is on
 static Spot spotOf(const Hit& h) {
     const Action& act = h.click ? h.click : h.second;
     const bool slider = h.drag && !h.text; // has no action that identifies it
-    return {h.rect, act.line, act.line ? act.thing : slider, h.click.owner, bool(h.click)};
+    const RECT window{0, 0, g_W, g_H};     // beside a dialog a click closes it
+    return {h.rect, act.line, act.line ? act.thing : slider, h.click.owner, h.click && !EqualRect(&h.rect, &window)};
 }
 
 static bool farApart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
@@ -341,7 +342,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const int age = int(when - change->at);
     const bool ownDoing = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
     // Enter may send a text and open another conversation, while the hand is already moving to the next person.
-    const bool onTheWay = change->byEnter && int(when - g_enterAt) < ON_THE_WAY_MS;
+    const bool onTheWay = change->byEnter && std::max(age, int(when - g_enterAt)) < ON_THE_WAY_MS;
     const bool unseen = onTheWay || age < REACTION_MS;
     const bool expected = ownDoing && !change->withNews && isExpected(*change, now, at);
 
@@ -356,7 +357,8 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     if (unasked || cameByItself(change->cause)) return age < RESTING_MS ? BY_OTHERS : COUNTS;
     // The click has brought another row under the pointer. It shows its buttons only because the pointer is there.
     const Spot& row = spotIn(g_screen, at, 1);
-    return isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS : "next row";
+    return change->cause == Cause::MIXED || isBackground(row) || same(spotIn(change->before, at, 1), row) ? COUNTS
+                                                                                                          : "next row";
 }
 
 // Returns the control that was at `p` until others or an answer replaced it, less than `reaction` ms before the press.

@@ -545,14 +545,32 @@ TEST_F(Press, ARepeatedPressDoesNotHitWhatReplacedTheControl) {
 
 // News keeps arriving meanwhile.
 TEST_F(Press, ARowThatTheUserScrolledToTakesPresses) {
-    old(List{"abcd"});
+    const auto pictures = [](int top) { // each one in a message
+        return [top] {
+            for (int i = 0; i < 4; i++) hit({0, top + i * 40, 300, top + i * 40 + 40}, {}, [i] { (void)i; });
+            List{"abcd", top}();
+        };
+    };
+    old(pictures(0));
     for (int top : {-10, -25, -40}) {
         changeByUser();
-        news(List{"abcd", top});
+        news(pictures(top));
     }
     passTime(500);
     click();
     EXPECT_EQ(heard(), "b");
+}
+
+// The second message is no news for what the first one has brought.
+TEST_F(Press, AnotherEnterDoesNotMakeOldControlsNew) {
+    old(button);
+    noteInput({g_hwnd, WM_KEYDOWN, VK_RETURN, 1});
+    frame(List{"a"});
+    passTime(3000);
+    noteInput({g_hwnd, WM_KEYDOWN, VK_RETURN, 1});
+    passTime(500);
+    click();
+    EXPECT_EQ(heard(), "a");
 }
 
 // The user empties a list by clicking at one place, faster than the list shows what is left.
