@@ -117,21 +117,26 @@ static bool mayOpen(const MSG& click) {
     return o.kind & OV_NOTICE && ofDesktop && control <= 0; // its ground, which leads to the message, or beside it
 }
 
-// Returns the card that was only just opened, or in which the user has begun a text or gone on with an old one.
-// `writesIn`: the card that gets the letters; it is that of before the message `m`, and is then updated.
-static const Overlay* cardInUse(const MSG& m, const Overlay*& writesIn) {
+static bool isPressed(const UiCtx& ctx) { return ctx.mouseDown && ctx.pressed.click; }
+
+// Returns the popup for which the user may be going to type: one on which the mouse button is down, or the card that
+// was only just opened, or in which a text was begun or an old one written on. `writesIn`: the card that gets the
+// letters; it is that of before the message `m`, and is then updated.
+static const Overlay* popupInUse(const MSG& m, const Overlay*& writesIn) {
     constexpr double LOOK_MS = 1000;
+    const auto pressed = std::ranges::find_if(g_overlays, [](const Overlay* o) { return isPressed(o->ctx); });
     const auto takesText = std::ranges::find(g_overlays, true, &Overlay::takesText);
     const Overlay* card = takesText == g_overlays.end() ? nullptr : *takesText;
     const bool typed = m.message == WM_CHAR || m.message == WM_KEYDOWN;
     const bool writes = card && (typed || card == writesIn) && !lookUp(g_cardTexts, card->ownerId).empty();
     writesIn = writes ? card : nullptr;
+    if (pressed != g_overlays.end()) return *pressed;
     return writes || (card && preciseMs() - card->openedAt < LOOK_MS) ? card : nullptr;
 }
 
 void reviewKeyTarget(const MSG& m) {
     static const Overlay *inUse = nullptr, *writesIn = nullptr;
-    const Overlay* const before = std::exchange(inUse, cardInUse(m, writesIn));
+    const Overlay* const before = std::exchange(inUse, popupInUse(m, writesIn));
     switch (m.message) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
@@ -185,9 +190,8 @@ void broughtToFront() {
 // True while the mouse button is down on a control. Fast hands type before its release, which may open something: a
 // letter must not get into the composer then.
 static bool isClicking() {
-    const auto clicks = [](const UiCtx& ctx) { return ctx.mouseDown && ctx.pressed.click; };
-    const auto clicksIn = [&](const Overlay* popup) { return clicks(popup->ctx) && GetCapture() == popup->hwnd; };
-    return (clicks(g_mainCtx) && !g_drag.active) || std::ranges::any_of(g_overlays, clicksIn);
+    const auto clicksIn = [](const Overlay* popup) { return isPressed(popup->ctx) && GetCapture() == popup->hwnd; };
+    return (isPressed(g_mainCtx) && !g_drag.active) || std::ranges::any_of(g_overlays, clicksIn);
 }
 
 bool isUnmeantKey(const MSG& m) {

@@ -218,8 +218,8 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     constexpr int OFF_SCREEN = -3000; // until it is placed
     followPointer();
     while (g_desk.size() >= MOST) {
-        // The oldest one closes, but not that of a call. There is at most one call.
-        const auto oldest = std::ranges::find(g_desk, false, &DeskToast::call);
+        // The oldest one closes, but not that of a call, nor one at which the user points. There is at most one of each.
+        const auto oldest = std::ranges::find_if(g_desk, [](const DeskToast& d) { return !d.call && !pointsAt(d); });
         if (mid && ageOf(*oldest) < SLIDES) return; // too many messages at once: shows only the first ones
         dropToast(size_t(oldest - g_desk.begin()));
     }

@@ -285,16 +285,24 @@ TEST_F(Enter, TextAfterAClickThatSlippedOffItsControlIsNotPosted) {
     }
 }
 
-TEST_F(Enter, TextAfterAClickThatSlippedOffANoticeIsNotPosted) {
-    g_overlayDesktop = true;
-    const Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [](const RECT& r) { hit(r, [] {}); });
-    g_overlayDesktop = false;
-    frame();
-    pass(5000);
-    handle(notice->hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(100, 40));
-    handle(notice->hwnd, WM_LBUTTONUP, 0, MAKELPARAM(100, 110));
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 0);
+TEST_F(Enter, TextAfterAClickOnANoticeThatDidNothingIsNotPosted) {
+    for (const bool closes : {false, true}) { // false: the pointer slips off it
+        g_overlayDesktop = true;
+        Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [](const RECT& r) { hit(r, [] {}); });
+        g_overlayDesktop = false;
+        frame();
+        pass(5000);
+        handle(notice->hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(100, 40));
+        if (closes) {
+            destroyOverlay(notice); // while it is pressed
+            handle(g_hwnd, WM_QV_PACKETS);
+        } else {
+            handle(notice->hwnd, WM_LBUTTONUP, 0, MAKELPARAM(100, 110));
+            destroyOverlay(notice);
+        }
+        strokes("HI\r");
+        EXPECT_EQ(count("msg_send"), 0) << closes;
+    }
 }
 
 // Enter would choose the row on which the pointer rests now: it would call Mira.
