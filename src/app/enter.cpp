@@ -202,7 +202,8 @@ bool isUnmeantKey(const MSG& m) {
     case WM_SYSKEYDOWN: {
         const int vk = int(m.wParam);
         if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU) return false;
-        if (vk == 'C' && held(VK_CONTROL) && g_selOn) g_noticesAt = g_pausesAt = 0; // the user has seen the selection
+        const bool looks = vk == 'F' || (vk == 'C' && g_selOn); // chooses another target, or has seen the selection
+        if (held(VK_CONTROL) && looks) g_noticesAt = g_pausesAt = 0;
         const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
         if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would switch the row on and off
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;

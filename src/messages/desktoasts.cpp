@@ -161,6 +161,7 @@ static void placeDeskToasts() {
         if (x != o->x || y != o->y) {
             o->x = x;
             o->y = y;
+            o->movedAt = GetTickCount();
             SetWindowPos(o->hwnd, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
         }
         if (out > 0) SetLayeredWindowAttributes(o->hwnd, 0, (BYTE)((1 - out) * 255), LWA_ALPHA);

@@ -118,10 +118,13 @@ static void onPaint(Overlay* o) {
 
 static POINT g_cornerAtMove; // corner of the popup when the mouse last moved in it
 
-// Returns where the pointer is: a popup that moves under a resting pointer gets no mouse message.
+// Returns where the pointer is: a popup that moves under a resting pointer gets no mouse message. And the place in a
+// message may still belong to the popup's old place.
 static POINT pointerIn(Overlay* o, POINT p) {
+    constexpr unsigned LATE_MS = 300;
     const bool rests = p.x == o->ctx.mouse.x && p.y == o->ctx.mouse.y;
-    if (rests && (o->x != g_cornerAtMove.x || o->y != g_cornerAtMove.y)) {
+    const bool moves = GetTickCount() - o->movedAt < LATE_MS;
+    if (moves || (rests && (o->x != g_cornerAtMove.x || o->y != g_cornerAtMove.y))) {
         GetCursorPos(&p);
         ScreenToClient(o->hwnd, &p);
     }
