@@ -186,6 +186,10 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: press(o, pointerIn(o, at)); return 0;
     case WM_LBUTTONUP: release(o, pointerIn(o, at)); return 0;
+    case WM_RBUTTONDOWN: // popups have no context menus, so on a notice it was meant for what lies below
+        if (o->kind & OV_NOTICE) g_mousePress = MousePress::REFUSED;
+        g_clickMissed = o->kind & OV_NOTICE;
+        return 0;
     case WM_MOUSEWHEEL:
         o->scroll += (short)HIWORD(wp) * px(40) / -120.0f;
         repaintOverlay(o);

@@ -424,6 +424,14 @@ TEST_F(Enter, KeysForAMenuThatHasNotOpenedAreIgnored) {
         receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}}});
         frame();
     }
+    // A notice has just covered the person.
+    pass(5000);
+    Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [](const RECT& r) { hit(r, [] {}); });
+    frame();
+    for (UINT message : {WM_RBUTTONDOWN, WM_RBUTTONUP}) handle(notice->hwnd, message, 0, MAKELPARAM(100, 40));
+    stroke('\r');
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
+    destroyOverlay(notice);
 }
 
 // Nobody drags a server within a quarter of a second.
