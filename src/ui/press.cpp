@@ -14,7 +14,8 @@ MousePress g_mousePress = MousePress::COUNTS;
 bool g_clickMissed = false;
 
 constexpr int FASTEST_MS = 250;    // nobody notices a change and reacts in less time
-constexpr int REACTION_MS = 400;   // users need this long to notice a change and stop the finger
+constexpr int REACTION_MS = 400;   // users need this long to notice a change
+constexpr int STOPPING_MS = 500;   // and this long until the finger has stopped
 constexpr int ON_THE_WAY_MS = 600; // the hand needs this long from the keyboard to a control
 constexpr int AIMING_MS = 1000;    // users may need this long to choose a control and press it
 constexpr int RESTING_MS = 1500;   // for this long a resting pointer may still be aimed at what was replaced
@@ -343,7 +344,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const bool ownDoing = !unasked && change->cause != Cause::MIXED && change->cause != Cause::OTHERS;
     // Enter may send a text and open another conversation, while the hand is already moving to the next person.
     const bool onTheWay = change->byEnter && std::max(age, int(when - g_enterAt)) < ON_THE_WAY_MS;
-    const bool unseen = onTheWay || age < REACTION_MS;
+    const bool unseen = onTheWay || age < STOPPING_MS;
     const bool expected = ownDoing && !change->withNews && isExpected(*change, now, at);
 
     // The finger was already moving towards the control that was there before.
