@@ -85,11 +85,11 @@ static void release(POINT p) {
     const bool slipped = drag.active && overDropList(drag) && !moved && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
-    constexpr int SLIP_MS = 250; // a row that was carried away more quickly was meant to be clicked
+    constexpr int SLIP_MS = 250; // a row that was moved less far or more quickly may have been meant to be clicked
     if (drag.carried && (drag.kind == DRAG_TEXT || heldMs() >= SLIP_MS)) g_clickMissed = false;
-    if (moved) changeByUser(p); // the next click may follow at the same place
-    giveFocus();                // letters may follow before the next frame
-    saveWaitingPrefs();         // what a slider has changed
+    if (moved) changeByUser(); // the user watches where the row goes, and may click on it immediately
+    giveFocus();               // letters may follow before the next frame
+    saveWaitingPrefs();        // what a slider has changed
     repaint();
     // Paints now: after the next packet a button that this click has brought would look like news, and refuse presses.
     if (g_hwnd) UpdateWindow(g_hwnd);

@@ -48,6 +48,7 @@ static void dropToast(size_t i) {
 // Removes a clicked notice before the main window comes to the front. The window manager i3 gives the keyboard to the
 // window beneath one that closes, so there the notice must not fade out.
 static void dismissClicked(unsigned born) {
+    clickOnce(SLOW_DOUBLE_MS); // the second half of a double click would hit what lies below
     if (qv_windowManager() != "i3") return dismiss(born);
     for (size_t i = g_desk.size(); i-- > 0;)
         if (g_desk[i].born == born) dropToast(i);
@@ -219,7 +220,8 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     constexpr int OFF_SCREEN = -3000; // until it is placed
     followPointer();
     while (g_desk.size() >= MOST) {
-        // The oldest one closes, but not that of a call, nor one at which the user points. There is at most one of each.
+        // The oldest one closes, but not that of a call, nor one at which the user points. There is at most one of
+        // each.
         const auto oldest = std::ranges::find_if(g_desk, [](const DeskToast& d) { return !d.call && !pointsAt(d); });
         if (mid && ageOf(*oldest) < SLIDES) return; // too many messages at once: shows only the first ones
         dropToast(size_t(oldest - g_desk.begin()));

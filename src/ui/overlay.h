@@ -32,7 +32,7 @@ struct Overlay {
     long long ownerId = 0, ownerId2 = 0; // what a card or notice shows; in menus and pickers ownerId2 asks for a scroll
     RECT anchor{};                       // screen rectangle of the control that opened it
     int x = 0, y = 0, w = 0, h = 0;      // on the screen
-    unsigned movedAt = 0;                // tick at which a notice made room for another one, or slid in
+    unsigned movedAt = 0;                // tick at which a desktop notice made room for another one, or slid in
     float fadeIn = 0;
     HDC backDC = nullptr;
     HBITMAP backBmp = nullptr;

@@ -189,6 +189,7 @@ static void placeToasts() {
 // ---- how they look ----
 
 static void dismiss(unsigned birth) {
+    clickOnce(SLOW_DOUBLE_MS); // the second half of a double click would hit what lies below
     auto found = std::ranges::find(g_toasts, birth, &Toast::birth);
     if (found != g_toasts.end()) dismiss(*found);
 }

@@ -18,8 +18,8 @@ void letEditsWait(long long cid);       // that channel is about to open for som
 // waits until the user has not typed for a second. EditEnd: gives back only a text that the edit had interrupted.
 enum class Moment { Pause, ChannelOpened, EditEnd };
 void giveDraftBack(long long cid, Moment now = Moment::Pause);
-// True if the user has written or attached something in the composer: not if a draft has only come back, or an edit or a reply
-// has only been opened.
+// True if the user has written or attached something in the composer: not if a draft has only come back, or an edit or
+// a reply has only been opened.
 bool hasBegunText();
 
 // Puts a draft into the empty composer: the text with this Text::id, the edit of this message, or (0) the edit that was
