@@ -119,9 +119,9 @@ static bool mayOpen(const MSG& click) {
 
 static bool isPressed(const UiCtx& ctx) { return ctx.mouseDown && ctx.pressed.click; }
 
-// Returns the popup for which the user may be going to type: one on which the mouse button is down, or the card that
-// was only just opened, or in which a text was begun or an old one written on. `writesIn`: the card that gets the
-// letters; it is that of before the message `m`, and is then updated.
+// Returns the popup for which the user may be about to type, or null: the one on which the mouse button is down, else a
+// card that has just opened or in which the user is writing. `writesIn` is the card in which the user was writing
+// before the message `m`; it is updated.
 static const Overlay* popupInUse(const MSG& m, const Overlay*& writesIn) {
     constexpr double LOOK_MS = 1000;
     const auto pressed = std::ranges::find_if(g_overlays, [](const Overlay* o) { return isPressed(o->ctx); });

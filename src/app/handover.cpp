@@ -64,7 +64,7 @@ void onConnection() {
     }
     if (up && std::exchange(greetedConnection, g_net.connects) != g_net.connects) greet();
     backdropChanged(); // the connection banner is visible behind a dialog
-    changeByOthers();  // it moves everything else, and perhaps the row at which the user is aiming
+    changeByOthers();  // the banner moves everything else, perhaps also the row at which the user is aiming
     repaint();
 }
 

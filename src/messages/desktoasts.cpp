@@ -35,6 +35,7 @@ static void dismiss(DeskToast& d) {
 }
 
 static void dismiss(unsigned born) {
+    clickOnce(SLOW_DOUBLE_MS); // the second half of a double click would hit what lies below
     for (DeskToast& d : g_desk)
         if (d.born == born) dismiss(d);
 }
@@ -48,7 +49,7 @@ static void dropToast(size_t i) {
 // Removes a clicked notice before the main window comes to the front. The window manager i3 gives the keyboard to the
 // window beneath one that closes, so there the notice must not fade out.
 static void dismissClicked(unsigned born) {
-    clickOnce(SLOW_DOUBLE_MS); // the second half of a double click would hit what lies below
+    clickOnce(SLOW_DOUBLE_MS);
     if (qv_windowManager() != "i3") return dismiss(born);
     for (size_t i = g_desk.size(); i-- > 0;)
         if (g_desk[i].born == born) dropToast(i);

@@ -87,7 +87,8 @@ void sendFromCard(long long uid, Overlay* ov) {
 
 // The text is kept when the card closes, for example because of a call or a turn of the wheel.
 void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
-    if (!accountExists(uid)) return; // as its profile says now. The text is not for the composer either
+    // If the profile has just said that the account is deleted, drops the text: it isn't for the composer either.
+    if (!accountExists(uid)) return;
     if (c == L'\r' || c == L'\n') {
         if (!held(VK_SHIFT)) sendFromCard(uid, ov); // with Shift the user means a new line, and hasn't finished
     } else if (c == VK_ESCAPE) {

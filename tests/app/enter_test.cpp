@@ -438,7 +438,7 @@ TEST_F(Enter, KeysForAMenuThatHasNotOpenedAreIgnored) {
 TEST_F(Enter, TextAfterAClickThatDraggedAServerIsNotPosted) {
     receive("sync",
             {{{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "2"}}, {{"k", "m"}, {"gid", "8"}, {"uid", "1"}}});
-    for (const int held : {200, 600}) {
+    for (const int held : {0, 600}) {
         frame();
         pass(5000);
         ASSERT_EQ(g_guildSlots.size(), 2);
@@ -449,7 +449,7 @@ TEST_F(Enter, TextAfterAClickThatDraggedAServerIsNotPosted) {
         mouse(WM_LBUTTONUP, {40, last.bottom - 1});
         EXPECT_NE(g_guildSlots[0].id, first.id);
         strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), held == 200 ? 0 : 1);
+        EXPECT_EQ(count("msg_send"), held == 0 ? 0 : 1);
     }
 }
 

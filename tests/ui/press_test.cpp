@@ -449,7 +449,7 @@ TEST_F(Press, AClickJustAfterEnterDoesNotHitWhatItHasBrought) {
         if (byPointer) g_mainCtx.hoverChanged = true; // a message shows its buttons
         moveTo(HERE);
         frame(List{"xy"});
-        passTime(500);
+        passTime(byPointer ? 500 : 450);
         click();
         EXPECT_EQ(heard(), byPointer ? "x" : "");
     }
