@@ -383,6 +383,20 @@ TEST_F(Enter, TheSecondHalfOfADoubleClickDoesNotGoIntoATextField) {
     EXPECT_EQ(count("msg_send"), 1);
 }
 
+// A search gives its field the keyboard with the next frame. That must not come after the key that ends the search.
+TEST_F(Enter, EscAfterASearchGivesTheKeyboardBackToTheComposer) {
+    const HWND box = g_f[FIELD_MESSAGE_SEARCH].hwnd;
+    clickField(box);
+    type("shed");
+    frame();
+    for (int key : {VK_RETURN, VK_ESCAPE}) {
+        handle(box, WM_KEYDOWN, WPARAM(key), 1);
+        UpdateWindow(g_hwnd); // unlike frame(), paints only if something has asked for a frame
+    }
+    frame();
+    EXPECT_EQ(GetFocus(), g_f[FIELD_COMPOSER].hwnd);
+}
+
 // While the pointer travels over the list, the banner "Reconnecting" moves it down.
 TEST_F(Enter, AClickStillReachesItsPersonIfTheConnectionHasJustBeenLost) {
     meetTovi();

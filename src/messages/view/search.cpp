@@ -138,4 +138,5 @@ void msgSearch(long long cid) {
     if (!g_searchQ.empty() && cid > 0) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
     openSearchPanel();
     g_focusField = FIELD_MESSAGE_SEARCH; // for the next query
+    repaint();                           // at once: until that frame, a click or Esc could not move the keyboard away
 }
