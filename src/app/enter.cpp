@@ -131,7 +131,9 @@ static const Overlay* popupInUse(const MSG& m, const Overlay*& writesIn) {
     const bool writes = card && (typed || card == writesIn) && !lookUp(g_cardTexts, card->ownerId).empty();
     writesIn = writes ? card : nullptr;
     if (pressed != g_overlays.end()) return *pressed;
-    return writes || (card && preciseMs() - card->openedAt < LOOK_MS) ? card : nullptr;
+    // If that person's conversation is open, the composer is for the same person.
+    const bool elsewhere = card && card->ownerId != channelOf(g_selChan).peer;
+    return writes || (elsewhere && preciseMs() - card->openedAt < LOOK_MS) ? card : nullptr;
 }
 
 void reviewKeyTarget(const MSG& m) {

@@ -679,6 +679,21 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
         }
 }
 
+TEST_F(Enter, TextAfterTheCardOfThePersonWhoseConversationIsOpenIsPostedThere) {
+    meetTovi();
+    openDm(2, false);
+    frame();
+    for (const auto& [uid, posted] : {std::pair{2, 1}, {3, 0}}) {
+        openProfileCard(uid, 0, {300, 300, 301, 301});
+        handle(g_hwnd, WM_MOUSEMOVE);
+        activate(false); // closes the card
+        pass(1000);
+        activate(true);
+        strokes("HO\r");
+        EXPECT_EQ(count("msg_send"), posted) << "after the card of " << uid;
+    }
+}
+
 // The card doesn't have the keyboard yet, because half a message stands in the composer.
 TEST_F(Enter, TextForTheBoxOfACardDoesNotReachTheComposer) {
     for (const int slip : {0, 50}) {
