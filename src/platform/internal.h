@@ -107,7 +107,7 @@ struct QvState {
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
     QvHeld held;                         // when the last translated event happened
-    DWORD eventAt = 0;                   // its tick if it was a key press or a click, else 0
+    DWORD eventAt = 0;                   // its tick if a key was pressed, or a mouse button pressed or released; else 0
     DWORD inputAt = 0;                   // tick of the input that is being handled now; 0 if it is something else
     std::atomic<uint8_t> keys[256] = {}; // by virtual key: 1 while it is held
     std::atomic<int> talkKey{0};

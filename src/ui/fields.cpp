@@ -81,7 +81,7 @@ void wroteByHand() {
     g_wroteAt = GetTickCount();
 }
 
-bool isWriting() {
+bool mayBeWriting() {
     constexpr unsigned CLICK_MS = 1000; // letters may follow a click
     return GetTickCount() - g_wroteAt < SENTENCE_MS || GetTickCount() - g_pressedAt < CLICK_MS;
 }

@@ -522,15 +522,14 @@ void endPress(UiCtx& ctx) {
 
 // Returns the action of the pressed control if the pointer is still on it, wherever the control is by now. If the
 // control has gone, another one of its kind in its place will do.
-static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const Action& act, POINT p,
-                                     POINT pressedAt) {
+static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const Action& act, POINT p, POINT from) {
     if (!act) return {};
     const Spot then = spotOf(pressed), now = spotAt(ctx, p);
     std::optional<RECT> place; // the nearest one: an author's name may appear several times
     auto distance = [&](const RECT& r) { return std::abs(r.left - then.rect.left) + std::abs(r.top - then.rect.top); };
     for (const Hit& h : ctx.hits)
         if (same(spotOf(h), then) && (!place || distance(h.rect) < distance(*place))) place = h.rect;
-    const bool stayed = !farApart(pressedAt, onScreen(ctx, p)); // a notice may have moved itself
+    const bool stayed = !farApart(from, onScreen(ctx, p)); // a notice may have moved itself
     const bool stillOn = place ? now.owner == then.owner && (stayed || PtInRect(&then.rect, p) || PtInRect(&*place, p))
                                : sameKind(then, now) && (stayed || samePlace(then.rect, now.rect));
     if (!stillOn) return {};

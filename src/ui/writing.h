@@ -1,6 +1,6 @@
 // Whether the user is writing. Meanwhile nothing may open by itself or move the keyboard away.
 // wroteByHand() is called for each letter, paste, emoji or file that the user adds, even if the field is full; whatever
-// wants to show or move something calls isWriting(). UI thread only.
+// wants to show or move something calls mayBeWriting(). UI thread only.
 #pragma once
 #include "ui/fields.h" // for g_lettersTyped, which counts the calls of wroteByHand()
 
@@ -10,7 +10,7 @@ std::string copiedText();    // from the clipboard; lines end with LF
 extern unsigned g_wroteAt;   // tick at which the user last wrote anything, even if it was ignored
 extern double g_lastInputAt; // preciseMs() of the last key, wheel or mouse movement
 constexpr unsigned SENTENCE_MS = 2000;
-bool isWriting(); // until the user has paused for SENTENCE_MS; also for a second after a click, as letters may follow
+bool mayBeWriting(); // until the user has paused for SENTENCE_MS, and for a second after a click: letters may follow
 
 // The name in a field without "@", or the code without the blank of "438 759". Recovery codes keep their blanks.
 std::string nameIn(int slot);

@@ -269,6 +269,7 @@ struct Aim : testing::Test {
     void play(unsigned start) {
         chance.seed(start);
         now = wheeledAt = refusedAt = 0; // `now` would overflow in a long run
+        refusedPlace = ANYWHERE;
         past.clear();
         story.clear();
         while (!popups.empty()) close(0);

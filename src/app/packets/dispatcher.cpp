@@ -68,7 +68,7 @@ static bool isEarly(const Pkt& p) {
 // True if the packet would open a dialog over the text that the user is writing, or remove the composer. Then it waits.
 static bool interrupts(const Pkt& p) {
     static const std::set<std::string> types = {"kicked", "mod_notice", "update"};
-    return isWriting() && g_me.id && (types.count(p.type) || p.g("ctx") == "update" || refuses(p, "dm_request"));
+    return mayBeWriting() && g_me.id && (types.count(p.type) || p.g("ctx") == "update" || refuses(p, "dm_request"));
 }
 
 static std::deque<std::pair<unsigned, Pkt>> g_early; // packets that have to wait, with the ticks of their arrival

@@ -382,7 +382,7 @@ static void askWhatToReplace() {
     const auto edit =
         std::ranges::find_if(g_unsent, [](const DraftText& t) { return t.asksToReplace && findMsg(t.editing); });
     if (edit == g_unsent.end()) return;
-    if (isWriting()) return frameIn(SENTENCE_MS);
+    if (mayBeWriting()) return frameIn(SENTENCE_MS);
     edit->asksToReplace = false;
     const std::string now = findMsg(edit->editing)->content;
     confirmBox(L"Replace the message?", L"It was edited in the meantime and now says:\n\n" + W(plainPreview(now)),
@@ -405,7 +405,7 @@ void offerStranded() {
         t.messageDeleted |= t.editing > 0 && !chan.renewBefore && coversMessage(chan, t.editing) &&
                             !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
         if (t.toldStranded || !(gone || t.messageDeleted) || trim(t.content).empty()) continue;
-        if (isWriting()) return frameIn(SENTENCE_MS);
+        if (mayBeWriting()) return frameIn(SENTENCE_MS);
         t.toldStranded = true;
         why = gone ? L"The channel isn't available any more." : L"The message was deleted.";
         text += (text.empty() ? L"" : L"\n") + chanTokensToNames(W(t.content));
