@@ -679,6 +679,25 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
         }
 }
 
+// The user has clicked on "Join" and then on Mira. The new server opens and closes her card.
+TEST_F(Enter, TextForACardThatAnAnswerHasClosedIsNotPosted) {
+    meetTovi();
+    openDm(2, false);
+    frame();
+    g_net.send(Pkt("guild_join").s("code", "reef"));
+    openProfileCard(2, 0, {300, 300, 301, 301});
+    handle(g_hwnd, WM_MOUSEMOVE);
+    pass(1500);
+    receive("sync", {{{"k", "g"}, {"gid", "8"}, {"name", "Reef"}, {"owner", "2"}},
+                     {{"k", "m"}, {"gid", "8"}, {"uid", "1"}},
+                     {{"k", "c"}, {"cid", "9"}, {"gid", "8"}, {"name", "dev"}, {"perms", "8388607"}}});
+    receive("ok", {{{"ctx", "guild_join"}, {"gid", "8"}}});
+    EXPECT_EQ(g_selChan, 9);
+    frame();
+    strokes("HO\r");
+    EXPECT_EQ(count("msg_send"), 0);
+}
+
 TEST_F(Enter, TextAfterTheCardOfThePersonWhoseConversationIsOpenIsPostedThere) {
     meetTovi();
     openDm(2, false);
