@@ -18,7 +18,7 @@ void runMain() {
     if (g_mo.loading) return;
     if (g_mo.reauth && fstr(FIELD_DIALOG_PASSWORD).empty()) {
         g_focusField = FIELD_DIALOG_PASSWORD; // the click on the button took the focus
-        return;
+        return repaint();
     }
     // The code may be empty if none is needed (state 2), and with a password: then the service knows best.
     if (g_mo.needCode && !g_mo.reauth && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
