@@ -224,6 +224,7 @@ bool isUnmeantKey(const MSG& m) {
         if (!isField(m.hwnd)) break; // ui/press decides about these
         if (isSecondHalf()) return true;
         g_pressedAt = m.time;
+        g_fieldsChosen++;
         break;
     case WM_CHAR:
         if (m.wParam > L' ') g_press.vk = 0; // some come without a WM_KEYDOWN: ":" of a French keyboard

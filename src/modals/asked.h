@@ -30,6 +30,7 @@ bool onSameScreen();    // the window still shows the same screen, such as the s
 bool pageStillShows();  // the dialog of the request still shows the same page, open or on hold
 bool askedHere();       // the user still looks at the page or channel of the request
 bool typedSince();      // the user has typed something since, in any field
+bool choseFieldSince(); // the user has clicked into a text field since, or opened a person's card, and may type now
 bool userStillWaits();  // askedHere and not typedSince: the handler may open something and move the keyboard there
 bool awaitedByUser();   // there was a request, it came from a click or key, and the user still waits
 

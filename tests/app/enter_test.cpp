@@ -679,23 +679,35 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
         }
 }
 
-// The user has clicked on "Join" and then on Mira. The new server opens and closes her card.
-TEST_F(Enter, TextForACardThatAnAnswerHasClosedIsNotPosted) {
+// The user clicks on "Join", and then wants to write to Mira. The answer opens the new server.
+TEST_F(Enter, TextForAPersonIsNotPostedInAServerThatAnAnswerHasJustOpened) {
     meetTovi();
-    openDm(2, false);
-    frame();
-    g_net.send(Pkt("guild_join").s("code", "reef"));
-    openProfileCard(2, 0, {300, 300, 301, 301});
-    handle(g_hwnd, WM_MOUSEMOVE);
-    pass(1500);
+    const auto openCard = [&] {
+        openProfileCard(2, 0, {300, 300, 301, 301});
+        handle(g_hwnd, WM_MOUSEMOVE);
+        pass(1500);
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"her card", openCard},
+        {"her card, which has closed", [&] { openCard(), handle(g_hwnd, WM_MOVE); }},
+        {"the composer", [&] { clickComposer(); }},
+    };
     receive("sync", {{{"k", "g"}, {"gid", "8"}, {"name", "Reef"}, {"owner", "2"}},
                      {{"k", "m"}, {"gid", "8"}, {"uid", "1"}},
                      {{"k", "c"}, {"cid", "9"}, {"gid", "8"}, {"name", "dev"}, {"perms", "8388607"}}});
-    receive("ok", {{{"ctx", "guild_join"}, {"gid", "8"}}});
-    EXPECT_EQ(g_selChan, 9);
-    frame();
-    strokes("HO\r");
-    EXPECT_EQ(count("msg_send"), 0);
+    for (const auto& [what, choose] : ways) {
+        SCOPED_TRACE(what);
+        pass(5000);
+        openDm(2, false);
+        frame();
+        g_net.send(Pkt("guild_join").s("code", "reef"));
+        choose();
+        receive("ok", {{{"ctx", "guild_join"}, {"gid", "8"}}});
+        EXPECT_EQ(g_selChan, 9);
+        frame();
+        strokes("HO\r");
+        EXPECT_EQ(count("msg_send"), 0);
+    }
 }
 
 TEST_F(Enter, TextAfterTheCardOfThePersonWhoseConversationIsOpenIsPostedThere) {
