@@ -363,6 +363,17 @@ TEST_F(Enter, TextAfterAClickWhereEnterHasRemovedAPersonIsNotSentToTheLastOne) {
     EXPECT_EQ(count("msg_send"), 0);
 }
 
+TEST_F(Enter, UndoDoesNotBringBackATextInAnotherConversation) {
+    meetTovi();
+    strokes("HI");
+    key('A', CTRL);
+    key(VK_BACK);
+    openDm(2, false);
+    frame();
+    key('Z', CTRL);
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "");
+}
+
 // The conversation has its search field where the menu was.
 TEST_F(Enter, TheSecondHalfOfADoubleClickDoesNotGoIntoATextField) {
     meetTovi();

@@ -132,6 +132,8 @@ void parkComposer(bool leaves) {
     g_editsLast = false;
     g_pending.clear();
     if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
+    // Otherwise Undo would bring a text that was erased here into the next conversation.
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_EMPTYUNDOBUFFER, 0, 0);
 }
 
 static void moveToComposer(std::deque<DraftText>::iterator place) {
