@@ -415,16 +415,22 @@ static std::optional<Hit> pressedAt(const UiCtx& ctx, POINT p, unsigned when, Ac
     return i < 0 ? Hit{} : ctx.hits[i];
 }
 
-// True if a refused press only repeats the last one, as in a double click, or because the user is impatient and hasn't
-// noticed that an answer or news has just put something else there.
+// True if an answer or news has put something else at `p` since the last press, and the user has had time to notice it.
+static bool newsWasNoticed(POINT p, unsigned when) {
+    const Spots* after = &g_screen; // what the change led to
+    for (const Change& change : g_changes | std::views::reverse) {
+        if (int(change.at - g_lastPress.at) < 0) break;
+        const bool changed = !same(spotIn(change.before, p), spotIn(*std::exchange(after, &change.before), p));
+        if (changed && cameByItself(change.cause) && int(when - change.at) >= REACTION_MS) return true;
+    }
+    return false;
+}
+
+// True if a refused press only repeats the last one, as in a double click, or because the user is impatient.
 static bool meansLastPress(POINT p, unsigned when) {
-    const auto wasNoticed = [&](const Change& change) {
-        return cameByItself(change.cause) && int(change.at - g_lastPress.at) >= 0 &&
-               int(when - change.at) >= REACTION_MS && !same(spotIn(change.before, p), spotIn(g_screen, p));
-    };
     if (repeatsPress(p, when, DOUBLE_CLICK_MS)) return true;
     const int patience = g_lastPress.refused ? g_lastPress.onceMs : RESTING_MS;
-    return repeatsPress(p, when, patience) && std::ranges::none_of(g_changes, wasNoticed);
+    return repeatsPress(p, when, patience) && !newsWasNoticed(p, when);
 }
 
 // True if a press at `p` may be meant for a control that a click uses: one that is there, or was a moment ago.

@@ -425,6 +425,26 @@ TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
     EXPECT_EQ(heard(), "n");
 }
 
+// The first click removes a notice a moment later. Somebody writes elsewhere in between.
+TEST_F(Press, NewsElsewhereDoesNotTurnASlowDoubleClickIntoAClickForTheNextControl) {
+    const auto notice = [] {
+        hit({0, 0, 100, 40}, [] {
+            g_heard += "opened";
+            clickOnce(SLOW_DOUBLE_MS);
+        });
+    };
+    old(notice);
+    click();
+    EXPECT_EQ(heard(), "opened");
+    news([&] { notice(), List{"n", 200}(); });
+    passTime(60);
+    frame([] { List{"b"}(), List{"n", 200}(); });
+    passTime(500);
+    click();
+    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(g_mousePress, MousePress::REPEATS) << "what is typed now is for what the notice has opened";
+}
+
 // The user aims at a, and notices too late that the list has moved.
 TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
     old(List{"ab"});
