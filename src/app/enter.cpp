@@ -93,7 +93,7 @@ static long long g_leftAt = 0;    // the user went to another program; once the 
 
 static long long tick64() { return (long long)GetTickCount64(); }
 
-bool isForOldTarget(DWORD pressedAt) {
+static bool isForOldTarget(DWORD pressedAt) {
     const int age = int(GetTickCount() - pressedAt);
     return tick64() - age < std::max(g_noticesAt, g_pausesAt);
 }
@@ -195,6 +195,8 @@ static bool isClicking() {
     const auto clicksIn = [](const Overlay* popup) { return isPressed(popup->ctx) && GetCapture() == popup->hwnd; };
     return (isPressed(g_mainCtx) && !g_drag.active) || std::ranges::any_of(g_overlays, clicksIn);
 }
+
+bool ignoresLetters(DWORD pressedAt) { return isClicking() || isForOldTarget(pressedAt); }
 
 bool isUnmeantKey(const MSG& m) {
     constexpr LPARAM REPEATED = 0x40000000;

@@ -40,7 +40,7 @@ void keyTargetChanged(bool expected);
 // Called after each message. Finds the other cases in which the user types for something that doesn't get the keys: the
 // last click should have opened it, but did nothing; or it was a card that has closed by itself.
 void reviewKeyTarget(const MSG& m);
-bool isForOldTarget(DWORD pressedAt); // true while typing is ignored
+bool ignoresLetters(DWORD pressedAt); // true while typing is ignored
 void openedByLink();                  // a link has opened the client: the user may be typing into another program
 void passKeyTime(int ms);             // for tests: sets the clock of all this forward
 void broughtToFront();                // called when the window becomes active, perhaps because of that link

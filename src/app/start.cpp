@@ -117,7 +117,7 @@ static void registerClasses() {
     popup.lpszClassName = L"QuorvelOverlay";
     RegisterClassExW(&popup);
     qv_drawnBox = overlayBox;
-    qv_ignoresKey = isForOldTarget;
+    qv_ignoresKey = ignoresLetters;
 
     WNDCLASSEXW main;
     main.style = CS_DBLCLKS;

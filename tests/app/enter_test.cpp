@@ -586,6 +586,7 @@ TEST_F(Enter, ALetterTypedDuringAClickDoesNotReachTheComposer) {
     ASSERT_TRUE(place);
     strokes("HO");
     press(middle(*place));
+    EXPECT_TRUE(ignoresLetters(GetTickCount())) << "an input method would begin a word in the composer";
     stroke('\r'); // sends what was typed before the click
     EXPECT_EQ(count("msg_send"), 1);
     stroke('H');
