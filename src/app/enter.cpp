@@ -216,6 +216,7 @@ bool isUnmeantKey(const MSG& m) {
         unmeant = (!closesMenu && ((isClicking() && !sends) || isForOldTarget(m.time))) ||
                   (once && isAccidental(vk, m.lParam & REPEATED, m.time));
         g_keysPressed += !once;
+        g_choices += !once && !unmeant;
         if (!once) g_press.vk = 0;
         return unmeant;
     }
@@ -226,7 +227,7 @@ bool isUnmeantKey(const MSG& m) {
         if (!isField(m.hwnd)) break; // ui/press decides about these
         if (isSecondHalf()) return true;
         g_pressedAt = m.time;
-        g_fieldsChosen++;
+        g_choices++;
         break;
     case WM_CHAR:
         if (m.wParam > L' ') g_press.vk = 0; // some come without a WM_KEYDOWN: ":" of a French keyboard

@@ -4,13 +4,14 @@
 
 #include "store/records.h"
 #include "ui/fields.h"
+#include "ui/press.h"
 
 static std::optional<Request> g_answered; // the request whose answer is being handled; empty if the packet answers none
 
 static int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_settingsTab : dialog.tab; }
 
 Origin originFor(const Pkt& request) {
-    Origin origin{g_scr, {}, g_selGuild, lastingId(g_selChan), g_lettersTyped, g_fieldsChosen};
+    Origin origin{g_scr, {}, g_selGuild, lastingId(g_selChan), g_lettersTyped, g_choices};
     if (request.type.starts_with("msg_")) return origin; // a dialog may have opened since the text was written
     for (const ModalState& held : g_moStack) origin.dialogs.push_back({held.id, pageOf(held)});
     if (g_mo.kind != Mo::None) origin.dialogs.push_back({g_mo.id, pageOf(g_mo)});
@@ -82,7 +83,7 @@ bool askedHere() {
 }
 
 bool typedSince() { return g_answered && g_answered->origin.typed != g_lettersTyped; }
-bool choseFieldSince() { return g_answered && g_answered->origin.chosen != g_fieldsChosen; }
+bool choseSince() { return g_answered && g_answered->origin.choices != g_choices; }
 
 bool userStillWaits() { return askedHere() && !typedSince(); }
 bool awaitedByUser() { return g_answered && g_answered->byHand && userStillWaits(); }

@@ -30,7 +30,7 @@ bool onSameScreen();    // the window still shows the same screen, such as the s
 bool pageStillShows();  // the dialog of the request still shows the same page, open or on hold
 bool askedHere();       // the user still looks at the page or channel of the request
 bool typedSince();      // the user has typed something since, in any field
-bool choseFieldSince(); // the user has clicked into a text field since, or opened a person's card, and may type now
+bool choseSince();      // the user has clicked on something else since, or pressed a key: he may type for that now
 bool userStillWaits();  // askedHere and not typedSince: the handler may open something and move the keyboard there
 bool awaitedByUser();   // there was a request, it came from a click or key, and the user still waits
 

@@ -36,7 +36,7 @@ struct Origin {
     Scr screen = Scr::Loading;
     std::vector<Page> dialogs; // the open one is last, after those on hold
     long long gid = 0, cid = 0;
-    unsigned typed = 0, chosen = 0; // g_lettersTyped and g_fieldsChosen at that time
+    unsigned typed = 0, choices = 0; // g_lettersTyped and g_choices at that time
 };
 
 struct Request {

@@ -100,7 +100,6 @@ void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
 
 void focusCardBox(Overlay* ov) {
     ov->takesText = true;
-    g_fieldsChosen++;
     SetFocus(g_hwnd); // which passes the characters on to the card
     InvalidateRect(ov->hwnd, nullptr, FALSE);
 }

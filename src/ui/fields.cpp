@@ -17,7 +17,7 @@
 
 EditSlot g_f[FIELD_COUNT];
 int g_focusField = -1, g_lastField = -1;
-unsigned g_lettersTyped = 0, g_fieldsChosen = 0, g_wroteAt = 0;
+unsigned g_lettersTyped = 0, g_wroteAt = 0;
 double g_lastInputAt = 0;
 bool g_fieldsHidden = false;
 const std::map<int, std::wstring>* g_heldTexts = nullptr;

@@ -94,7 +94,6 @@ extern EditSlot g_f[FIELD_COUNT];
 
 extern std::vector<int> g_tab;  // slots placed in this frame, in the order of the Tab key
 extern unsigned g_lettersTyped; // counts what the user has typed or added, see writing.h
-extern unsigned g_fieldsChosen; // counts clicks into text fields, and cards that have taken the keyboard
 extern int g_focusField;        // gets the focus as soon as it is shown; -1: none
 extern bool g_fieldsHidden;     // a dialog covers the layer that is being painted
 extern RECT g_fieldClip;        // the visible part of the scrolled panel that is being painted; empty: everything

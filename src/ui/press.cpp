@@ -9,7 +9,7 @@
 #include "ui/overlay.h"
 #include "ui/witness.h"
 
-unsigned g_pressedAt = 0;
+unsigned g_pressedAt = 0, g_choices = 0;
 MousePress g_mousePress = MousePress::COUNTS;
 bool g_clickMissed = false;
 
@@ -511,6 +511,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     constexpr int INSISTS_MS = 2000; // after a refused press, users press again for the control that has moved away
     const bool again = g_lastPress.missed && repeatsPress(at, when, INSISTS_MS);
     g_clickMissed = !pressed->click && (again || wasRemovedByEnter(at, when));
+    g_choices += pressed->click && farApart(g_lastPress.pointer, at); // a double click is one choice
     // If the control has just moved away, another one may lie here.
     g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : SLOW_DOUBLE_MS};
     g_lastPress.isDown = true;

@@ -35,6 +35,7 @@
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
+extern unsigned g_choices;   // counts clicks on controls and text fields, and keys other than Enter and Esc
 enum class MousePress {
     COUNTS,
     REFUSED,

@@ -691,34 +691,49 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
         }
 }
 
-// The user clicks on "Join", and then wants to write to Mira. The answer opens the new server.
-TEST_F(Enter, TextForAPersonIsNotPostedInAServerThatAnAnswerHasJustOpened) {
-    meetTovi();
-    const auto openCard = [&] {
-        openProfileCard(2, 0, {300, 300, 301, 301});
-        handle(g_hwnd, WM_MOUSEMOVE);
-        pass(1500);
-    };
-    const std::pair<const char*, std::function<void()>> ways[] = {
-        {"her card", openCard},
-        {"her card, which has closed", [&] { openCard(), handle(g_hwnd, WM_MOVE); }},
-        {"the composer", [&] { clickComposer(); }},
-    };
+// The user clicks on "Join", and then wants to write to Mira or here. The answer opens the new server.
+TEST_F(Enter, TextIsNotPostedInAServerThatOpensAfterTheUserHasGoneOn) {
     receive("sync", {{{"k", "g"}, {"gid", "8"}, {"name", "Reef"}, {"owner", "2"}},
                      {{"k", "m"}, {"gid", "8"}, {"uid", "1"}},
                      {{"k", "c"}, {"cid", "9"}, {"gid", "8"}, {"name", "dev"}, {"perms", "8388607"}}});
-    for (const auto& [what, choose] : ways) {
+    frame();
+    const auto join = find("dev", {0, 0, 300, g_H}), mira = find("Mira", {g_W - 250, 0, g_W, g_H});
+    ASSERT_TRUE(join && mira); // the channel's row stands for the button "Join"
+    const auto openCard = [&] {
+        click(middle(*mira));
+        EXPECT_EQ(std::ranges::count(g_overlays, true, &Overlay::takesText), 1);
+        pass(1500);
+    };
+    const struct {
+        const char* what;
+        std::function<void()> goOn;
+        int posted;
+    } ways[] = {
+        {"nothing", [] {}, 1},
+        {"a double click", [&] { click(middle(*join)); }, 1},
+        {"her card", openCard, 0},
+        {"her card, which has closed", [&] { openCard(), handle(g_hwnd, WM_MOVE); }, 0},
+        {"the composer", [&] { clickComposer(); }, 0},
+        {"its margin",
+         [&] {
+             click(POINT{g_f[FIELD_COMPOSER].editRect.left, g_f[FIELD_COMPOSER].editRect.top - 4});
+         },
+         0},
+        {"a key", [] { handle(g_f[FIELD_COMPOSER].hwnd, WM_KEYDOWN, VK_END); }, 0},
+    };
+    for (const auto& [what, goOn, posted] : ways) {
         SCOPED_TRACE(what);
-        pass(5000);
-        openDm(2, false);
+        selectChannel(5);
         frame();
+        pass(6000);
+        click(middle(*join));
         g_net.send(Pkt("guild_join").s("code", "reef"));
-        choose();
+        goOn();
         receive("ok", {{{"ctx", "guild_join"}, {"gid", "8"}}});
         EXPECT_EQ(g_selChan, 9);
         frame();
         strokes("HO\r");
-        EXPECT_EQ(count("msg_send"), 0);
+        EXPECT_EQ(count("msg_send"), posted);
     }
 }
 
