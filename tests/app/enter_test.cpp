@@ -691,8 +691,9 @@ TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
         }
 }
 
-// The user clicks on "Join", and then wants to write to Mira or here. The answer opens the new server.
-TEST_F(Enter, TextIsNotPostedInAServerThatOpensAfterTheUserHasGoneOn) {
+// The user clicks on "Join", and then writes to Mira or here before the answer has come.
+TEST_F(Enter, ANewServerDoesNotOpenAndTakeTheTextIfTheUserHasGoneOn) {
+    meetTovi();
     receive("sync", {{{"k", "g"}, {"gid", "8"}, {"name", "Reef"}, {"owner", "2"}},
                      {{"k", "m"}, {"gid", "8"}, {"uid", "1"}},
                      {{"k", "c"}, {"cid", "9"}, {"gid", "8"}, {"name", "dev"}, {"perms", "8388607"}}});
@@ -707,21 +708,21 @@ TEST_F(Enter, TextIsNotPostedInAServerThatOpensAfterTheUserHasGoneOn) {
     const struct {
         const char* what;
         std::function<void()> goOn;
-        int posted;
+        const char* to;
     } ways[] = {
-        {"nothing", [] {}, 1},
-        {"a double click", [&] { click(middle(*join)); }, 1},
-        {"her card", openCard, 0},
-        {"her card, which has closed", [&] { openCard(), handle(g_hwnd, WM_MOVE); }, 0},
-        {"the composer", [&] { clickComposer(); }, 0},
+        {"nothing", [] {}, "9"},
+        {"a double click", [&] { click(middle(*join)); }, "9"},
+        {"her card", openCard, "20"},
+        {"her card, which has closed", [&] { openCard(), handle(g_hwnd, WM_MOVE); }, ""},
+        {"the composer", [&] { clickComposer(); }, "5"},
         {"its margin",
          [&] {
              click(POINT{g_f[FIELD_COMPOSER].editRect.left, g_f[FIELD_COMPOSER].editRect.top - 4});
          },
-         0},
-        {"a key", [] { handle(g_f[FIELD_COMPOSER].hwnd, WM_KEYDOWN, VK_END); }, 0},
+         "5"},
+        {"a key", [] { handle(g_f[FIELD_COMPOSER].hwnd, WM_KEYDOWN, VK_END); }, "5"},
     };
-    for (const auto& [what, goOn, posted] : ways) {
+    for (const auto& [what, goOn, to] : ways) {
         SCOPED_TRACE(what);
         selectChannel(5);
         frame();
@@ -730,10 +731,12 @@ TEST_F(Enter, TextIsNotPostedInAServerThatOpensAfterTheUserHasGoneOn) {
         g_net.send(Pkt("guild_join").s("code", "reef"));
         goOn();
         receive("ok", {{{"ctx", "guild_join"}, {"gid", "8"}}});
-        EXPECT_EQ(g_selChan, 9);
         frame();
         strokes("HO\r");
-        EXPECT_EQ(count("msg_send"), posted);
+        std::string sentTo;
+        for (const Pkt& p : sent())
+            if (p.type == "msg_send") sentTo = p.g("cid");
+        EXPECT_EQ(sentTo, to);
     }
 }
 
