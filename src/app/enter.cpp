@@ -148,7 +148,10 @@ void reviewKeyTarget(const MSG& m) {
         [[fallthrough]];
     case WM_LBUTTONUP:
     case WM_RBUTTONUP: // a long tap may have been a click
-        if (std::exchange(g_clickMissed, false) && mayOpen(m)) keyTargetChanged(false);
+        if (std::exchange(g_clickMissed, false) && mayOpen(m)) {
+            g_choices++;
+            keyTargetChanged(false);
+        }
         return;
     case WM_ACTIVATE:
         // What has changed while another program was in front, or just before, is news when the user comes back.
@@ -216,7 +219,7 @@ bool isUnmeantKey(const MSG& m) {
         unmeant = (!closesMenu && ((isClicking() && !sends) || isForOldTarget(m.time))) ||
                   (once && isAccidental(vk, m.lParam & REPEATED, m.time));
         g_keysPressed += !once;
-        g_choices += !once && !unmeant;
+        g_choices += !once && !unmeant && !(m.lParam & REPEATED);
         if (!once) g_press.vk = 0;
         return unmeant;
     }

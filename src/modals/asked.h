@@ -30,8 +30,8 @@ bool onSameScreen();    // the window still shows the same screen, such as the s
 bool pageStillShows();  // the dialog of the request still shows the same page, open or on hold
 bool askedHere();       // the user still looks at the page or channel of the request
 bool typedSince();      // the user has typed something since, in any field
-bool choseSince();      // the user has clicked on something else since, or pressed a key: he may type for that now
-bool userStillWaits();  // askedHere and not typedSince: the handler may open something and move the keyboard there
+bool choseSince();      // the user has gone on since (see g_choices), and may type for something else now
+bool userStillWaits();  // askedHere and not typedSince
 bool awaitedByUser();   // there was a request, it came from a click or key, and the user still waits
 
 // ---- at any time ----

@@ -35,7 +35,9 @@
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
-extern unsigned g_choices;   // counts clicks on controls and text fields, and keys other than Enter and Esc
+// Counts what may choose where the next text goes: clicks on controls and text fields, keys other than Enter and Esc,
+// and sent messages. Further clicks at the same place don't count.
+extern unsigned g_choices;
 enum class MousePress {
     COUNTS,
     REFUSED,

@@ -721,12 +721,15 @@ TEST_F(Enter, ANewServerDoesNotOpenAndTakeTheTextIfTheUserHasGoneOn) {
          },
          "5"},
         {"a key", [] { handle(g_f[FIELD_COMPOSER].hwnd, WM_KEYDOWN, VK_END); }, "5"},
+        {"a refused click on her", [] { g_clickMissed = true, handle(g_hwnd, WM_LBUTTONUP); }, ""},
+        {"a message", [&] { strokes("\r"); }, "5"},
     };
     for (const auto& [what, goOn, to] : ways) {
         SCOPED_TRACE(what);
         selectChannel(5);
         frame();
         pass(6000);
+        fset(FIELD_COMPOSER, what == std::string("a message") ? L"Ahoy" : L"");
         click(middle(*join));
         g_net.send(Pkt("guild_join").s("code", "reef"));
         goOn();

@@ -176,6 +176,7 @@ void sendComposer() {
     if (content.empty() && g_pending.empty()) return;
     if (!g_pending.empty() && (uploadRuns() || !onlineOrToast())) return;
     if (mustPause(g_selChan)) return;
+    g_choices++; // the next text is for this conversation, too
     Text text{.cid = g_selChan, .content = content, .replyTo = g_replyTo, .files = std::exchange(g_pending, {})};
     fset(FIELD_COMPOSER, L"");
     g_replyTo = 0;
