@@ -292,13 +292,25 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
            same(spotIn(before, p, 1), spotIn(g_screen, p, 1)); // and not the same button on another row
 }
 
+// True if the user's last click, made elsewhere a moment ago, has moved away the control that was at `p`: for example,
+// a person who is read leaves the rail, and the others move up. The hand was still aimed at it.
+static bool hasMovedIt(const Change& change, POINT p, unsigned when) {
+    const Spot& then = spotIn(change.before, p);
+    constexpr int CORRECTION_MS = 600; // from one press to the next; the list may still glide when that is over
+    const bool byClick = !farApart(change.pointer, g_lastPress.pointer) && int(when - g_lastPress.at) < CORRECTION_MS;
+    const auto elsewhere = [&](const Spot& s) { return same(s, then) && !samePlace(s.rect, then.rect); };
+    const auto next = std::ranges::find(g_changes, &change, [](const Change& c) { return &c; }) + 1;
+    return byClick && then.clicks && std::ranges::any_of(next == g_changes.end() ? g_screen : next->before, elsewhere);
+}
+
 // True if the user expects `now` at `p`, because it came from an input elsewhere or has only got a new value. A second
 // press on a control that an answer has just removed still means that control, even if the pointer has slipped on it.
-static bool isExpected(const Change& change, const Spot& now, POINT p) {
+static bool isExpected(const Change& change, const Spot& now, POINT p, unsigned when) {
     const Spot& then = spotIn(change.before, p);
     const bool pressedAgain =
         change.cause == Cause::ANSWER && !isBackground(then) && same(spotIn(change.before, change.pointer), then);
-    return (farApart(change.pointer, p) && !pressedAgain) || hasNewValue(change.before, now, p);
+    return (farApart(change.pointer, p) && !pressedAgain && !hasMovedIt(change, p, when)) ||
+           hasNewValue(change.before, now, p);
 }
 
 // True if an answer or others have just moved away the row that was at `p`, and not opened a dialog over it. The
@@ -345,7 +357,7 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     // Enter may send a text and open another conversation, while the hand is already moving to the next person.
     const bool onTheWay = change->byEnter && std::max(age, int(when - g_enterAt)) < ON_THE_WAY_MS;
     const bool unseen = onTheWay || age < STOPPING_MS;
-    const bool expected = ownDoing && !change->withNews && isExpected(*change, now, at);
+    const bool expected = ownDoing && !change->withNews && isExpected(*change, now, at, when);
 
     // The finger was already moving towards the control that was there before.
     if (unseen && (change->byEnter || !expected)) return JUST_CAME;

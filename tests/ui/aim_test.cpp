@@ -132,12 +132,17 @@ struct Aim : testing::Test {
 
     // True if the press must count: the control has lain there long enough, or came by the user's own press.
     bool mustCount(const std::string& target, POINT p) const {
+        const Screen* after = &screen; // what followed on `s`
         for (const Screen& s : past | std::views::reverse) {
             if (now - s.goneAt >= 1600) break;
-            if (at(s, p) == target) continue;
-            const bool brought = s.hand && !s.answered;
+            const std::vector<Control>& next = std::exchange(after, &s)->controls;
+            const std::string was = at(s, p);
+            if (was == target) continue;
+            const bool moved = std::ranges::count(s.controls, target, &Control::name) ||
+                               (!was.empty() && std::ranges::count(next, was, &Control::name));
+            const bool brought = s.hand && !s.answered && !moved; // else the old control may be meant
             return s.hand &&
-                   (now - s.goneAt >= 500 || (brought && std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8));
+                   (now - s.goneAt >= 510 || (brought && std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8));
         }
         return true;
     }

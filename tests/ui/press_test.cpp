@@ -445,6 +445,21 @@ TEST_F(Press, NewsElsewhereDoesNotTurnASlowDoubleClickIntoAClickForTheNextContro
     EXPECT_EQ(g_mousePress, MousePress::REPEATS) << "what is typed now is for what the notice has opened";
 }
 
+// The user corrects a wrong click. But the row of that click has left the list, and the others have moved up.
+TEST_F(Press, TheNextClickDoesNotHitTheRowThatTheLastClickHasJustMovedThere) {
+    for (const auto& [pause, result] : {std::pair{300, ""}, {450, ""}, {550, "c"}}) {
+        SetUp();
+        old(List{"abc"});
+        click();
+        EXPECT_EQ(heard(), "a");
+        frame(List{"bc"});
+        passTime(pause);
+        moveTo(hand = {HERE.x, 60});
+        click();
+        EXPECT_EQ(heard(), result) << "after " << pause << " ms";
+    }
+}
+
 // The user aims at a, and notices too late that the list has moved.
 TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
     old(List{"ab"});
