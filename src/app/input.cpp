@@ -86,7 +86,7 @@ static void release(POINT p) {
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (slipped || !drag.active)) runIn(g_mainCtx, click);
     constexpr int SLIP_MS = 250; // a row that was moved less far or more quickly may have been meant to be clicked
-    if (drag.carried && (drag.kind == DRAG_TEXT || heldMs() >= SLIP_MS)) g_clickMissed = false;
+    if (drag.carried && (drag.kind == DRAG_TEXT || (moved && heldMs() >= SLIP_MS))) g_clickMissed = false;
     if (moved) changeByUser(); // the user watches where the row goes, and may click on it immediately
     giveFocus();               // letters may follow before the next frame
     saveWaitingPrefs();        // what a slider has changed
