@@ -31,7 +31,7 @@ bool pageStillShows();  // the dialog of the request still shows the same page, 
 bool askedHere();       // the user still looks at the page or channel of the request
 bool typedSince();      // the user has typed something since, in any field
 bool choseSince();      // the user has gone on since (see g_choices), and may type for something else now
-bool userStillWaits();  // askedHere and not typedSince
+bool userStillWaits();  // askedHere and not typedSince: what the user has asked for may open
 bool awaitedByUser();   // there was a request, it came from a click or key, and the user still waits
 
 // ---- at any time ----

@@ -292,15 +292,23 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
            same(spotIn(before, p, 1), spotIn(g_screen, p, 1)); // and not the same button on another row
 }
 
-// True if the user's last click, made elsewhere a moment ago, has moved away the control that was at `p`: for example,
-// a person who is read leaves the rail, and the others move up. The hand was still aimed at it.
-static bool hasMovedIt(const Change& change, POINT p, unsigned when) {
-    const Spot& then = spotIn(change.before, p);
-    constexpr int CORRECTION_MS = 600; // from one press to the next; the list may still glide when that is over
-    const bool byClick = !farApart(change.pointer, g_lastPress.pointer) && int(when - g_lastPress.at) < CORRECTION_MS;
-    const auto elsewhere = [&](const Spot& s) { return same(s, then) && !samePlace(s.rect, then.rect); };
+static bool contains(const Spots& spots, const Spot& s) {
+    return std::ranges::any_of(spots, [&s](const Spot& other) { return same(s, other); });
+}
+
+// True if the user's last click, made elsewhere a moment ago, has moved the control that was at `p`, and the hand was
+// still aimed at it. For example, a person who is read leaves the rail, and all below move up.
+static bool hasMovedAim(const Change& change, const Spot& now, POINT p, unsigned when) {
+    constexpr int CORRECTION_MS = 600; // from one press to the next
+    if (farApart(change.pointer, g_lastPress.pointer) || int(when - g_lastPress.at) >= CORRECTION_MS) return false;
     const auto next = std::ranges::find(g_changes, &change, [](const Change& c) { return &c; }) + 1;
-    return byClick && then.clicks && std::ranges::any_of(next == g_changes.end() ? g_screen : next->before, elsewhere);
+    const Spots& after = next == g_changes.end() ? g_screen : next->before;
+    const Spot& then = spotIn(change.before, p);
+    const auto stays = [&](const Spot& s) { return same(s, then) && samePlace(s.rect, then.rect); };
+    if (!then.clicks || !contains(after, then) || std::ranges::any_of(after, stays)) return false;
+    // A header stays where it was clicked, and the user expects the new rows below it.
+    const bool clickedOneLeft = !same(spotIn(change.before, change.pointer), spotIn(after, change.pointer));
+    return clickedOneLeft || contains(change.before, now);
 }
 
 // True if the user expects `now` at `p`, because it came from an input elsewhere or has only got a new value. A second
@@ -309,7 +317,7 @@ static bool isExpected(const Change& change, const Spot& now, POINT p, unsigned 
     const Spot& then = spotIn(change.before, p);
     const bool pressedAgain =
         change.cause == Cause::ANSWER && !isBackground(then) && same(spotIn(change.before, change.pointer), then);
-    return (farApart(change.pointer, p) && !pressedAgain && !hasMovedIt(change, p, when)) ||
+    return (farApart(change.pointer, p) && !pressedAgain && !hasMovedAim(change, now, p, when)) ||
            hasNewValue(change.before, now, p);
 }
 

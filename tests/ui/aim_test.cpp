@@ -130,17 +130,22 @@ struct Aim : testing::Test {
         return name;
     }
 
+    static bool hasMoved(const std::string& name, const Screen& from, const Screen& to) {
+        const auto before = std::ranges::find(from.controls, name, &Control::name);
+        const auto after = std::ranges::find(to.controls, name, &Control::name);
+        return before != from.controls.end() && after != to.controls.end() && !EqualRect(&before->rect, &after->rect);
+    }
+
     // True if the press must count: the control has lain there long enough, or came by the user's own press.
     bool mustCount(const std::string& target, POINT p) const {
         const Screen* after = &screen; // what followed on `s`
         for (const Screen& s : past | std::views::reverse) {
             if (now - s.goneAt >= 1600) break;
-            const std::vector<Control>& next = std::exchange(after, &s)->controls;
+            const Screen& next = *std::exchange(after, &s);
             const std::string was = at(s, p);
             if (was == target) continue;
-            const bool moved = std::ranges::count(s.controls, target, &Control::name) ||
-                               (!was.empty() && std::ranges::count(next, was, &Control::name));
-            const bool brought = s.hand && !s.answered && !moved; // else the old control may be meant
+            const bool moved = hasMoved(was, s, next) || hasMoved(target, s, next); // else the old control may be meant
+            const bool brought = s.hand && !s.answered && !moved;
             return s.hand &&
                    (now - s.goneAt >= 510 || (brought && std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8));
         }

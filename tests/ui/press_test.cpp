@@ -460,6 +460,30 @@ TEST_F(Press, TheNextClickDoesNotHitTheRowThatTheLastClickHasJustMovedThere) {
     }
 }
 
+// A menu covers one of two names of the same person; a header opens new rows above the next header.
+TEST_F(Press, AQuickClickCountsOnWhatTheLastClickHasOpened) {
+    const auto control = [](const char* what, int top, int left = 0) {
+        hit({left, top, left + 100, top + 40}, about(what, [what] { g_heard += what; }));
+    };
+    const auto names = [&] { control("o", 0, 200), control("person", 40), control("person", 200); };
+    const std::pair<std::function<void()>, std::function<void()>> cases[] = {
+        {names, [&] { names(), control("c", 40); }},
+        {[&] { control("o", 0, 200), control("next", 40); },
+         [&] { control("o", 0, 200), control("c", 40), control("next", 80); }},
+    };
+    for (const auto& [before, after] : cases) {
+        SetUp();
+        old(before);
+        moveTo(hand = {250, 20});
+        click();
+        frame(after);
+        passTime(300);
+        moveTo(hand = {HERE.x, 60});
+        click();
+        EXPECT_EQ(heard(), "oc");
+    }
+}
+
 // The user aims at a, and notices too late that the list has moved.
 TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
     old(List{"ab"});
