@@ -596,6 +596,20 @@ TEST_F(Enter, ALetterTypedDuringAClickDoesNotReachTheComposer) {
     EXPECT_NE(g_selChan, 5) << "the card has sent it";
 }
 
+// The hand is already on its way to the composer. Channels can be dragged, but nobody does that so quickly.
+TEST_F(Enter, AClickThatSlipsAlongAChannelStillOpensIt) {
+    receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"perms", "8388607"}}});
+    frame();
+    pass(5000);
+    const auto row = find("ops", {0, 0, 300, g_H});
+    ASSERT_TRUE(row);
+    const POINT from = middle(*row), to{from.x + 70, from.y};
+    press(from);
+    move(to);
+    release(to);
+    EXPECT_EQ(g_selChan, 6);
+}
+
 TEST_F(Enter, TextAfterAClickThatSlippedWhileEnterWasPressedIsNotPosted) {
     const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
     ASSERT_TRUE(place);
