@@ -292,23 +292,21 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
            same(spotIn(before, p, 1), spotIn(g_screen, p, 1)); // and not the same button on another row
 }
 
-static bool contains(const Spots& spots, const Spot& s) {
-    return std::ranges::any_of(spots, [&s](const Spot& other) { return same(s, other); });
-}
-
 // True if the user's last click, made elsewhere a moment ago, has moved the control that was at `p`, and the hand was
 // still aimed at it. For example, a person who is read leaves the rail, and all below move up.
 static bool hasMovedAim(const Change& change, const Spot& now, POINT p, unsigned when) {
-    constexpr int CORRECTION_MS = 600; // from one press to the next
-    if (farApart(change.pointer, g_lastPress.pointer) || int(when - g_lastPress.at) >= CORRECTION_MS) return false;
+    constexpr int CORRECTION_MS = 700; // from one press to the next
+    const int pause = int(when - g_lastPress.at) - g_lastPress.slowMs;
+    if (change.pointer.x == ANYWHERE.x || pause >= CORRECTION_MS) return false;
     const auto next = std::ranges::find(g_changes, &change, [](const Change& c) { return &c; }) + 1;
     const Spots& after = next == g_changes.end() ? g_screen : next->before;
     const Spot& then = spotIn(change.before, p);
     const auto stays = [&](const Spot& s) { return same(s, then) && samePlace(s.rect, then.rect); };
-    if (!then.clicks || !contains(after, then) || std::ranges::any_of(after, stays)) return false;
-    // A header stays where it was clicked, and the user expects the new rows below it.
-    const bool clickedOneLeft = !same(spotIn(change.before, change.pointer), spotIn(after, change.pointer));
-    return clickedOneLeft || contains(change.before, now);
+    const auto moved = std::ranges::find_if(after, [&](const Spot& s) { return same(s, then); });
+    if (!then.clicks || moved == after.end() || std::ranges::any_of(after, stays)) return false;
+    // New rows that have pushed it down are expected: a click on a header opens them.
+    const auto isNow = [&](const Spot& s) { return same(s, now); };
+    return moved->rect.top <= then.rect.top || std::ranges::any_of(change.before, isNow);
 }
 
 // True if the user expects `now` at `p`, because it came from an input elsewhere or has only got a new value. A second

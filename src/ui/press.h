@@ -22,7 +22,7 @@
 //    The last four don't refuse what the user's own keys, wheel or click elsewhere have brought, nor a control whose
 //    value the user has changed, unless news came at the same time. But two things have "just come", too: what Enter
 //    has brought, for 0.6 s, as it may have opened another conversation; and rows that a click elsewhere has moved, for
-//    0.5 s, but at most 0.6 s from one press to the next: that was aimed before.
+//    0.5 s, but at most 0.7 s from one press to the next: the second was aimed before.
 //    If a row has "just come" or "slid" within 0.25 s (0.4 s for the right button), the press counts for what was there
 //    before, wherever that has moved: nobody reacts in less time. It is refused if that has gone or changed, or if
 //    there is any doubt. To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists

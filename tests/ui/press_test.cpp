@@ -447,17 +447,25 @@ TEST_F(Press, NewsElsewhereDoesNotTurnASlowDoubleClickIntoAClickForTheNextContro
 
 // The user corrects a wrong click. But the row of that click has left the list, and the others have moved up.
 TEST_F(Press, TheNextClickDoesNotHitTheRowThatTheLastClickHasJustMovedThere) {
-    for (const auto& [pause, result] : {std::pair{300, ""}, {450, ""}, {550, "c"}}) {
-        SetUp();
-        old(List{"abc"});
-        click();
-        EXPECT_EQ(heard(), "a");
-        frame(List{"bc"});
-        passTime(pause);
-        moveTo(hand = {HERE.x, 60});
-        click();
-        EXPECT_EQ(heard(), result) << "after " << pause << " ms";
-    }
+    const auto list = [](const char* rows, bool elsewhere) {
+        return [=] { List{rows}(), elsewhere ? hit({200, 0, 300, 40}, [] { g_heard += "a"; }) : nullptr; };
+    };
+    for (const bool elsewhere : {false, true}) // the same person may be in another list, whose rows stay
+        for (const auto& [pause, result] : {std::pair{300, ""}, {450, ""}, {550, "d"}}) {
+            SetUp();
+            old(list("abc", elsewhere));
+            moveTo(hand = {elsewhere ? 250 : HERE.x, 15});
+            down();
+            if (elsewhere) passTime(500); // a slow hand
+            noteInput({g_hwnd, WM_LBUTTONUP});
+            up({hand.x, 25}); // the hand is already moving on
+            EXPECT_EQ(heard(), "a");
+            frame(list("bcd", elsewhere));
+            passTime(pause);
+            moveTo(hand = {HERE.x, 100});
+            click();
+            EXPECT_EQ(heard(), result) << "after " << pause << " ms";
+        }
 }
 
 // A menu covers one of two names of the same person; a header opens new rows above the next header.
