@@ -80,13 +80,14 @@ static void release(POINT p) {
     if (!g_mainCtx.mouseDown) return; // the press did not count
     const DragState drag = std::exchange(g_drag, {});
     const bool isSlider = g_mainCtx.pressed.drag && !drag.kind; // or a scrollbar: it has no click
-    constexpr int SLIP_MS = 250; // a row that was moved less far or more quickly may have been meant to be clicked
+    constexpr int SLIP_MS = 500;
+    const bool quick = heldMs() < SLIP_MS; // then a drag may have been meant as a click
     // If a dragged row is back in its place, it has been clicked, although the pointer may have slipped off it.
     const bool moved = drag.active && overDropList(drag) && finishDrag(drag);
     const bool back = drag.active && overDropList(drag) && !moved, slipped = back && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
-    if (!isSlider && (!drag.active || slipped || (back && heldMs() < SLIP_MS))) runIn(g_mainCtx, click);
-    if (drag.carried && (drag.kind == DRAG_TEXT || (moved && heldMs() >= SLIP_MS))) g_clickMissed = false;
+    if (!isSlider && (!drag.active || slipped || (back && quick))) runIn(g_mainCtx, click);
+    if (drag.carried && (drag.kind == DRAG_TEXT || moved) && !quick) g_clickMissed = false;
     if (moved) changeByUser(); // the user watches where the row goes, and may click on it immediately
     giveFocus();               // letters may follow before the next frame
     saveWaitingPrefs();        // what a slider has changed

@@ -335,6 +335,22 @@ TEST_F(Enter, ASelectedNameCanBeCopiedAndPastedAtOnce) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "@mira");
 }
 
+TEST_F(Enter, TextAfterAClickThatSlippedFarOffAMentionIsNotPosted) {
+    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ask @mira"}}});
+    frame();
+    const auto name = find("@Mira", {0, 0, g_W - 250, g_H});
+    ASSERT_TRUE(name);
+    for (const bool onPurpose : {true, false}) { // the user selects text, which takes longer
+        pass(5000);
+        press(middle(*name));
+        move({name->right + 80, middle(*name).y});
+        if (onPurpose) pass(600);
+        release({name->right + 80, middle(*name).y});
+        strokes("HI\r");
+        EXPECT_EQ(count("msg_send"), onPurpose);
+    }
+}
+
 // What lies below the call's panel doesn't react.
 TEST_F(Enter, TextAfterAClickOnAPersonWhileACallRingsIsNotPosted) {
     receive("ring", {{{"cid", "5"}, {"uid", "2"}}});
