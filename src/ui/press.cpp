@@ -310,11 +310,15 @@ static bool hasMovedAim(const Change& change, const Spot& now, POINT p, unsigned
 }
 
 // True if the user expects `now` at `p`, because it came from an input elsewhere or has only got a new value. A second
-// press on a control that an answer has just removed still means that control, even if the pointer has slipped on it.
+// press on a control that has just gone still means that control, even if the pointer has slipped on it, unless the
+// first press has brought something new there.
 static bool isExpected(const Change& change, const Spot& now, POINT p, unsigned when) {
     const Spot& then = spotIn(change.before, p);
-    const bool pressedAgain =
-        change.cause == Cause::ANSWER && !isBackground(then) && same(spotIn(change.before, change.pointer), then);
+    const RECT& place = spotIn(g_screen, p).rect;
+    const auto wasElsewhere = [&](const Spot& s) { return same(s, now) && !samePlace(s.rect, place); };
+    const bool movedHere = now.clicks && std::ranges::any_of(change.before, wasElsewhere);
+    const bool pressedAgain = (change.cause == Cause::ANSWER || movedHere) && !isBackground(then) &&
+                              same(spotIn(change.before, change.pointer), then);
     return (farApart(change.pointer, p) && !pressedAgain && !hasMovedAim(change, now, p, when)) ||
            hasNewValue(change.before, now, p);
 }

@@ -492,6 +492,20 @@ TEST_F(Press, AQuickClickCountsOnWhatTheLastClickHasOpened) {
     }
 }
 
+// A trembling hand: the second half of the double click lies 15 px beside the first one.
+TEST_F(Press, AShakyDoubleClickDoesNotHitTheNextRow) {
+    old(List{"ab"});
+    click();
+    frame(List{"b"});
+    passTime(200);
+    moveTo(hand = {HERE.x + 15, HERE.y});
+    click();
+    EXPECT_EQ(heard(), "a");
+    passTime(1100);
+    click();
+    EXPECT_EQ(heard(), "b");
+}
+
 // The user aims at a, and notices too late that the list has moved.
 TEST_F(Press, TheSecondHalfOfADoubleClickDoesNotHitWhatTheFirstHalfDidNotMean) {
     old(List{"ab"});
