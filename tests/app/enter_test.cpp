@@ -335,19 +335,23 @@ TEST_F(Enter, ASelectedNameCanBeCopiedAndPastedAtOnce) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "@mira");
 }
 
-TEST_F(Enter, TextAfterAClickThatSlippedFarOffAMentionIsNotPosted) {
+TEST_F(Enter, TextAfterAClickThatSlippedOnAMentionIsNotPosted) {
     receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ask @mira"}}});
     frame();
     const auto name = find("@Mira", {0, 0, g_W - 250, g_H});
     ASSERT_TRUE(name);
-    for (const bool onPurpose : {true, false}) { // the user selects text, which takes longer
+    const struct {
+        int slip, ms, posted;
+    } cases[] = {{100, 0, 0}, {12, 0, 0}, {100, 600, 1}}; // the last one selects text on purpose
+    for (const auto& [slip, ms, posted] : cases) {
         pass(5000);
-        press(middle(*name));
-        move({name->right + 80, middle(*name).y});
-        if (onPurpose) pass(600);
-        release({name->right + 80, middle(*name).y});
+        const POINT from = middle(*name), to{from.x + slip, from.y};
+        press(from);
+        move(to);
+        pass(ms);
+        release(to);
         strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), onPurpose);
+        EXPECT_EQ(count("msg_send"), posted) << slip;
     }
 }
 
