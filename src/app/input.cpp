@@ -87,8 +87,9 @@ static void release(POINT p) {
     const bool back = drag.active && overDropList(drag) && !moved, slipped = back && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (!drag.active || slipped || (back && quick))) runIn(g_mainCtx, click);
-    else if (click && quick && drag.kind == DRAG_TEXT) g_clickMissed = true; // a click on a mention that has slipped
-    if (drag.carried && (drag.kind == DRAG_TEXT || moved) && !quick) g_clickMissed = false;
+    else if (click && quick && drag.kind == DRAG_TEXT)
+        g_clickMissed = true; // the pointer has slipped while a mention was clicked
+    if (drag.carried && !quick) g_clickMissed = false;
     if (moved) changeByUser(); // the user watches where the row goes, and may click on it immediately
     giveFocus();               // letters may follow before the next frame
     saveWaitingPrefs();        // what a slider has changed
