@@ -83,7 +83,7 @@ bool askedHere() {
 }
 
 bool typedSince() { return g_answered && g_answered->origin.typed != g_lettersTyped; }
-bool choseSince() { return g_answered && g_answered->origin.choices != g_choices; }
+bool hasGoneOn() { return typedSince() || (g_answered && g_answered->origin.choices != g_choices); }
 
 bool userStillWaits() { return askedHere() && !typedSince(); }
 bool awaitedByUser() { return g_answered && g_answered->byHand && userStillWaits(); }

@@ -30,8 +30,8 @@ bool onSameScreen();    // the window still shows the same screen, such as the s
 bool pageStillShows();  // the dialog of the request still shows the same page, open or on hold
 bool askedHere();       // the user still looks at the page or channel of the request
 bool typedSince();      // the user has typed something since, in any field
-bool choseSince();      // the user has gone on since (see g_choices), and may type for something else now
-bool userStillWaits();  // askedHere and not typedSince: what the user has asked for may open
+bool hasGoneOn();       // typedSince, or has clicked or pressed something (g_choices): the next text may be for that
+bool userStillWaits();  // askedHere and not typedSince
 bool awaitedByUser();   // there was a request, it came from a click or key, and the user still waits
 
 // ---- at any time ----

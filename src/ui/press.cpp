@@ -293,7 +293,7 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
 }
 
 // True if the user's last click, made elsewhere a moment ago, has moved the control that was at `p`, and the hand was
-// still aimed at it. For example, a person who is read leaves the rail, and all below move up.
+// still aimed at it. For example, a person whose messages have been read leaves the rail, and all below move up.
 static bool hasMovedAim(const Change& change, const Spot& now, POINT p, unsigned when) {
     constexpr int CORRECTION_MS = 700; // from one press to the next
     const int pause = int(when - g_lastPress.at) - g_lastPress.slowMs;

@@ -757,6 +757,7 @@ TEST_F(Enter, ANewServerDoesNotOpenAndTakeTheTextIfTheUserHasGoneOn) {
         {"a key", [] { handle(g_f[FIELD_COMPOSER].hwnd, WM_KEYDOWN, VK_END); }, "5"},
         {"a refused click on her", [] { g_clickMissed = true, handle(g_hwnd, WM_LBUTTONUP); }, ""},
         {"a message", [&] { strokes("\r"); }, "5"},
+        {"an edit", [&] { startEdit(91, "Ahoy"), fset(FIELD_COMPOSER, L"Ahoy!"), sendComposer(); }, "5"},
     };
     for (const auto& [what, goOn, to] : ways) {
         SCOPED_TRACE(what);

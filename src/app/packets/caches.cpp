@@ -53,7 +53,7 @@ static void onInviteInfo(const Pkt& p) {
 }
 
 static void onInvite(const Pkt& p) {
-    if (!userStillWaits() || choseSince())
+    if (!askedHere() || hasGoneOn())
         return toast(L"Your invite link", W(std::string(SERVICE_WEB) + "/invite/" + p.g("code")), GREEN, Ic::Link,
                      8000);
     openUnasked(Mo::Invite);

@@ -26,11 +26,11 @@
 #include "ui/writing.h"
 #include "voice/calls.h"
 
-// True if the user has asked for the packet and done nothing else since, so he types for what it opens. Nobody waits
-// for records after a lost connection.
+// True if the user has asked for the packet and done nothing else since: the next letters are for what it opens. Nobody
+// waits for records after a lost connection.
 static bool isExpected(const Pkt& p) {
     const bool again = p.type == "ready" && g_scr == Scr::Main;
-    return !again && !request().type.empty() && !typedSince() && !choseSince();
+    return !again && !request().type.empty() && !hasGoneOn();
 }
 
 static void handle(Pkt& p) {

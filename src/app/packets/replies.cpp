@@ -124,7 +124,7 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
 
 // True if the user still waits for the new server or channel: open it. Otherwise a notice says that it is in the list.
 static bool opensNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
-    const bool waits = userStillWaits() && !choseSince();
+    const bool waits = askedHere() && !hasGoneOn();
     closeAskingDialog(dialog);
     if (!waits && answer.g("msg").empty()) doneToast(isolated(name) + L" is in your list", 3500);
     return waits;
@@ -457,7 +457,7 @@ static void selectRefused(const Reason& reason) {
                               (reason.newPassword && slot == FIELD_NEW_PASSWORD);
         if (isBetter) refused = slot;
     }
-    if (refused < 0 || !userStillWaits() || choseSince()) return;
+    if (refused < 0 || !askedHere() || hasGoneOn()) return;
     const bool lacksCode =
         reason.code && !reason.password && request().records[0].count("code") && request().g("code").empty();
     if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // may show only now
