@@ -83,13 +83,13 @@ static void release(POINT p) {
     constexpr int SLIP_MS = 500;
     const bool quick = heldMs() < SLIP_MS; // then a drag may have been meant as a click
     // If a dragged row is back in its place, it has been clicked, although the pointer may have slipped off it.
-    const bool moved = drag.active && overDropList(drag) && finishDrag(drag);
-    const bool back = drag.active && overDropList(drag) && !moved, slipped = back && !drag.carried;
+    const bool inList = drag.active && overDropList(drag), moved = inList && finishDrag(drag);
+    const bool back = inList && !moved, slipped = back && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (!drag.active || slipped || (back && quick))) runIn(g_mainCtx, click);
-    else if (click && quick && drag.kind == DRAG_TEXT)
-        g_clickMissed = true; // the pointer has slipped while a mention was clicked
-    if (drag.carried && !quick) g_clickMissed = false;
+    else if (click && drag.kind == DRAG_TEXT)
+        g_clickMissed = true; // a mention may have been clicked, although the pointer has slipped
+    if (drag.carried && !quick && (inList || drag.kind == DRAG_TEXT)) g_clickMissed = false; // dragged on purpose
     if (moved) changeByUser(); // the user watches where the row goes, and may click on it immediately
     giveFocus();               // letters may follow before the next frame
     saveWaitingPrefs();        // what a slider has changed

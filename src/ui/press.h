@@ -37,7 +37,7 @@
 
 extern unsigned g_pressedAt; // tick of the last press that counted, in any window
 // Counts what may choose where the next text goes: clicks on controls and text fields, keys other than Enter and Esc,
-// and sent messages. Further clicks on a control at the same place don't count.
+// messages and edits. Further clicks on a control at the same place don't count.
 extern unsigned g_choices;
 enum class MousePress {
     COUNTS,

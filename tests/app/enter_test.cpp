@@ -285,6 +285,24 @@ TEST_F(Enter, TextAfterAClickThatSlippedOffItsControlIsNotPosted) {
     }
 }
 
+TEST_F(Enter, TextAfterARowWasDraggedIsOnlyPostedIfThatWasOnPurpose) {
+    receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"pos", "9"}, {"perms", "8388607"}}});
+    frame();
+    const auto row = find("ops", {0, 0, 300, g_H});
+    ASSERT_TRUE(row);
+    const POINT from = middle(*row), below{from.x, from.y + 90}, beside{from.x + 400, from.y};
+    for (const auto& [to, posted] : {std::pair{below, 1}, {beside, 0}}) { // below: it is put back in its place
+        pass(5000);
+        press(from);
+        move(to);
+        pass(600);
+        release(to);
+        strokes("HI\r");
+        EXPECT_EQ(g_selChan, 5);
+        EXPECT_EQ(count("msg_send"), posted) << to.x;
+    }
+}
+
 TEST_F(Enter, TextAfterAClickOnANoticeThatDidNothingIsNotPosted) {
     for (const bool closes : {false, true}) { // false: the pointer slips off it
         g_overlayDesktop = true;
@@ -342,7 +360,7 @@ TEST_F(Enter, TextAfterAClickThatSlippedOnAMentionIsNotPosted) {
     ASSERT_TRUE(name);
     const struct {
         int slip, ms, posted;
-    } cases[] = {{100, 0, 0}, {12, 0, 0}, {100, 600, 1}}; // the last one selects text on purpose
+    } cases[] = {{100, 0, 0}, {12, 0, 0}, {12, 600, 0}, {100, 600, 1}}; // the last one selects text on purpose
     for (const auto& [slip, ms, posted] : cases) {
         pass(5000);
         const POINT from = middle(*name), to{from.x + slip, from.y};
@@ -757,6 +775,7 @@ TEST_F(Enter, ANewServerDoesNotOpenAndTakeTheTextIfTheUserHasGoneOn) {
         {"a key", [] { handle(g_f[FIELD_COMPOSER].hwnd, WM_KEYDOWN, VK_END); }, "5"},
         {"a refused click on her", [] { g_clickMissed = true, handle(g_hwnd, WM_LBUTTONUP); }, ""},
         {"a message", [&] { strokes("\r"); }, "5"},
+        {"Enter without a message", [] { sendComposer(); }, "9"},
         {"an edit", [&] { startEdit(91, "Ahoy"), fset(FIELD_COMPOSER, L"Ahoy!"), sendComposer(); }, "5"},
     };
     for (const auto& [what, goOn, to] : ways) {

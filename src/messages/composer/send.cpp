@@ -160,8 +160,9 @@ void sendComposer() {
     g_fmtBubble = false;
     if (g_editsLast) return editLastOwn(); // requests the newest page again, or begins the edit
     if (!g_selChan) return;
-    g_choices++; // the next text is for this conversation, too
     const std::string content = contentToSend(channelOf(g_selChan).gid);
+    if (!g_editing && content.empty() && g_pending.empty()) return;
+    g_choices++; // the next text is for this conversation, too
     if (content.size() > MOST_BYTES) {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
         return;
@@ -174,7 +175,6 @@ void sendComposer() {
         return repaint();
     }
     if (g_editing) return sendEdit(content);
-    if (content.empty() && g_pending.empty()) return;
     if (!g_pending.empty() && (uploadRuns() || !onlineOrToast())) return;
     if (mustPause(g_selChan)) return;
     Text text{.cid = g_selChan, .content = content, .replyTo = g_replyTo, .files = std::exchange(g_pending, {})};
