@@ -156,9 +156,14 @@ struct Target {
 };
 } // namespace
 
-static POINT inPixels(const QvWnd* top, int x, int y) {
+// Returns where the pointer is in the window if SDL reports this place.
+static POINT inPixels(QvWnd* top, int x, int y) {
     if (!top) return {};
-    return {qv_nearest(x * top->pixelRatio), qv_nearest(y * top->pixelRatio)};
+    auto& lost = qvs().lostPlace;
+    if (lost && (lost->x != x || lost->y != y)) lost.reset();
+    POINT p{qv_nearest(x * top->pixelRatio), qv_nearest(y * top->pixelRatio)};
+    if (lost && GetCursorPos(&p)) ScreenToClient(top, &p);
+    return p;
 }
 
 static Target underMouse(QvWnd* top, POINT p) {

@@ -104,6 +104,9 @@ struct QvState {
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr; // hover: under the pointer
+    // Where the pointer was in a popup that was destroyed under it. Until it moves, SDL reports this place in the
+    // window below.
+    std::optional<POINT> lostPlace;
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
     QvHeld held;                         // when the last translated event happened

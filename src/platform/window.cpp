@@ -160,7 +160,12 @@ BOOL DestroyWindow(HWND w) {
     w->live = 0;
     qv_ipcStop(w);
     if (s.focus == w) s.focus = nullptr;
-    if (s.hover == w) s.hover = nullptr;
+    if (s.hover == w) {
+        int x, y;
+        SDL_GetMouseState(&x, &y);
+        if (w->style & WS_POPUP) s.lostPlace = {x, y};
+        s.hover = nullptr;
+    }
     if (s.capture == w) ReleaseCapture();
     if (w->parent) {
         std::erase(w->parent->children, w);

@@ -32,7 +32,9 @@ static Spot spotOf(const Hit& h) {
     return {h.rect, act.line, act.line ? act.thing : slider, h.click.owner, h.click && !EqualRect(&h.rect, &window)};
 }
 
-static bool farApart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
+static bool farApart(POINT a, POINT b, int distance = 8) {
+    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(distance);
+}
 // One common corner is enough: a control's width may change with its text.
 static bool samePlace(const RECT& a, const RECT& b) {
     return !farApart({a.left, a.top}, {b.left, b.top}) || !farApart({a.right, a.bottom}, {b.right, b.bottom});
@@ -120,6 +122,8 @@ static struct {
     bool refused = false;
     bool missed = false; // it was refused, but may have been meant for a control
     bool isDown = false; // the button has not been released yet
+    bool inMain = false; // it counted, and was in the main window
+    bool left = false;   // and then the pointer went elsewhere, so it may be back for something new
     int slowMs = 0;      // for how much longer than usual it was held: such a hand also double-clicks more slowly
 } g_lastPress;
 void clickOnce(int ms) { g_lastPress.onceMs = ms; }
@@ -142,13 +146,17 @@ void windowCame() {
 }
 
 static bool g_newsToo = false; // others have changed something since the last input, and since the last frame
+static unsigned g_newsAt = 0;  // tick of the last time
 void changeByUser(POINT pointer) {
-    g_lastInput = {pointer, unsigned(GetTickCount()), g_newsCount, false};
-    g_newsToo = false;
+    constexpr int SHOWN_MS = 100; // the next frame shows the news together with what this input does
+    const unsigned now = GetTickCount();
+    g_newsToo = g_newsToo && int(now - g_newsAt) < SHOWN_MS;
+    g_lastInput = {pointer, now, g_newsCount - g_newsToo, false};
 }
 void changeByOthers() {
     g_newsCount++;
     g_newsToo = true;
+    g_newsAt = GetTickCount();
 }
 void changeAwaited() {
     g_lastInput.at = GetTickCount();
@@ -344,7 +352,8 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
 
 // True for a press at the same place as the last one, less than `ms` later.
 static bool repeatsPress(POINT at, unsigned when, int ms) {
-    return !farApart(g_lastPress.pointer, at) && int(when - g_lastPress.at) - g_lastPress.slowMs < ms;
+    const bool inTime = int(when - g_lastPress.at) - g_lastPress.slowMs < ms;
+    return inTime && !g_lastPress.left && !farApart(g_lastPress.pointer, at);
 }
 
 constexpr const char *COUNTS = nullptr, *JUST_CAME = "just came", *SLID = "slid", *BY_OTHERS = "by others";
@@ -483,8 +492,8 @@ const char* refusalOn(const UiCtx& ctx, const Hit& h) {
 
 void passTime(int ms) {
     for (Change& change : g_changes) change.at -= ms;
-    for (unsigned* at :
-         {&g_lastInput.at, &g_lastPress.at, &g_restsSince, &g_frameAt, &g_windowCameAt, &g_pressedAt, &g_enterAt})
+    for (unsigned* at : {&g_lastInput.at, &g_newsAt, &g_lastPress.at, &g_restsSince, &g_frameAt, &g_windowCameAt,
+                         &g_pressedAt, &g_enterAt})
         *at -= ms;
 }
 
@@ -493,7 +502,11 @@ bool isSecondHalf() { return repeatsPress(cursor(), GetTickCount() - qv_late(), 
 // ---- press and release ----
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
-    notePointer(&ctx == &g_mainCtx ? p : cursor(), GetTickCount() - qv_late()); // a popup may be moving itself
+    const bool inMain = &ctx == &g_mainCtx;
+    notePointer(inMain ? p : cursor(), GetTickCount() - qv_late()); // a popup may be moving itself
+    constexpr int ELSEWHERE = 40;                                   // no hand slips so far during a double click
+    const bool aims = inMain && g_lastPress.inMain && !ctx.mouseDown;
+    g_lastPress.left |= aims && farApart(g_lastPress.pointer, p, ELSEWHERE);
     bool shows = crossesZone(ctx, p);
     ctx.mouse = p;
     if (!std::exchange(ctx.mouseInside, true)) {
@@ -533,10 +546,12 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     constexpr int INSISTS_MS = 2000; // after a refused press, users press again for the control that has moved away
     const bool again = g_lastPress.missed && repeatsPress(at, when, INSISTS_MS);
     g_clickMissed = !pressed->click && (again || wasRemovedByEnter(at, when));
-    g_choices += pressed->click && farApart(g_lastPress.pointer, at); // a double click is one choice
+    // A double click is one choice.
+    g_choices += pressed->click && (g_lastPress.left || farApart(g_lastPress.pointer, at));
     // If the control has just moved away, another one may lie here.
     g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : SLOW_DOUBLE_MS};
     g_lastPress.isDown = true;
+    g_lastPress.inMain = &ctx == &g_mainCtx;
     changeByUser(at);
     SetCapture(wnd);
     return true;

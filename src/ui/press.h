@@ -8,9 +8,9 @@
 //
 //    window came  A link has brought the window in front of another program, for which the press was meant.
 //                 For 1.5 s, or until the pointer moves.
-//    twice        The user presses again at the same place, and still means what was there at the first press. That one
-//                 was refused (for 1 s), has counted for a control that had moved away (0.7 s), or did what must not
-//                 happen twice, such as opening a menu or removing a row (0.45 s, or as long as clickOnce says).
+//    twice        The user presses again at the same place, without having been elsewhere, and means what was there at
+//                 first. That press was refused (for 1 s), has counted for a control that had moved away (0.7 s), or
+//                 did what must not happen twice, such as opening a menu (0.45 s, or as long as clickOnce says).
 //    just came    The finger was already moving towards the control that was there before. For 0.5 s.
 //    slid         An answer or other people have moved away the row at which the user was aiming. For 0.4 s.
 //    by others    An answer or other people have replaced the control, or the new one has opened by itself, as a call

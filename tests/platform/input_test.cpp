@@ -97,6 +97,29 @@ TEST(VirtualKey, FollowsTheSymbolThenThePosition) {
     for (auto& k : keys) EXPECT_EQ(qv_virtualKey(k.symbol, k.place), k.vk) << SDL_GetScancodeName(k.place);
 }
 
+// SDL still reports the place in the popup, until the pointer moves.
+TEST_F(Input, AClickAfterThePopupUnderThePointerHasGoneCountsWhereThePointerIs) {
+    {
+        Window popup({.style = WS_POPUP | WS_VISIBLE});
+        SDL_Event e = {.motion = {.type = SDL_MOUSEMOTION, .windowID = popup.w->sdlId}};
+        push(e);
+        settle();
+    }
+    POINT pointer;
+    GetCursorPos(&pointer);
+    ScreenToClient(main.w, &pointer);
+    int x, y;
+    SDL_GetMouseState(&x, &y);
+    for (const auto& [told, is] : {std::pair{POINT{x, y}, pointer}, {POINT{7, 9}, POINT{7, 9}}}) {
+        mouse(told.x, told.y);
+        button(told.x, told.y, SDL_BUTTON_LEFT, 1, true);
+        button(told.x, told.y, SDL_BUTTON_LEFT, 1, false);
+        settle();
+        ASSERT_TRUE(main.last(WM_LBUTTONDOWN));
+        EXPECT_EQ(main.last(WM_LBUTTONDOWN)->lParam, MAKELPARAM(is.x, is.y));
+    }
+}
+
 TEST_F(Input, ControlWithALetterIsOneCharacter) {
     key(0x441, SDL_SCANCODE_C, KMOD_LCTRL);
     text("c");

@@ -215,7 +215,8 @@ TEST_F(Press, AControlThatJustAppearedTakesNoPress) {
     EXPECT_EQ(heard(), "b");
 
     old(List{"ab"});
-    changeByOthers(); // news before the wheel turned
+    changeByOthers(); // news that has changed nothing, before the wheel turned
+    passTime(200);
     changeByUser();
     frame(List{"ab", -40});
     click();
@@ -406,6 +407,20 @@ TEST_F(Press, AnAnswerDoesNotExcuseNewsThatCameWithIt) {
     EXPECT_EQ(heard(), "ab");
 }
 
+TEST_F(Press, AKeyDoesNotExcuseNewsThatCameJustBeforeIt) {
+    for (const bool shown : {false, true}) { // before the key
+        SetUp();
+        old(List{"ab"});
+        changeByOthers();
+        if (shown) frame(List{"ab"});
+        changeByUser();
+        frame(List{"cab"});
+        passTime(300);
+        click();
+        EXPECT_EQ(heard(), shown ? "c" : "") << "a key may bring a list, but nobody expects what others have sent";
+    }
+}
+
 TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
     old(List{"ab"});
     news(List{"nab"});
@@ -466,6 +481,23 @@ TEST_F(Press, TheNextClickDoesNotHitTheRowThatTheLastClickHasJustMovedThere) {
             click();
             EXPECT_EQ(heard(), result) << "after " << pause << " ms";
         }
+}
+
+// The user has clicked on the wrong row, moves to the right one, and sees that it has moved up meanwhile.
+TEST_F(Press, AClickCountsAgainOnceThePointerHasBeenElsewhere) {
+    for (const auto& [way, result] : {std::pair{5, ""}, {50, "b"}}) { // 5: a slow double click
+        SetUp();
+        old([] { hit({0, 0, 100, 40}, [] { g_heard += "a", clickOnce(1000); }), hit({0, 40, 100, 80}, [] {}); });
+        click();
+        EXPECT_EQ(heard(), "a");
+        frame(List{"b"});
+        passTime(300);
+        moveTo({hand.x, hand.y + way});
+        moveTo(hand);
+        passTime(350);
+        click();
+        EXPECT_EQ(heard(), result) << way;
+    }
 }
 
 // A menu covers one of two names of the same person; a header opens new rows above the next header.

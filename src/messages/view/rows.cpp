@@ -211,7 +211,7 @@ private:
     int userHeader(int room) { // `room`: width for the name, the role's icon and the badge
         RECT face = avatarRect();
         if (isInView(view, cy, px(AVATAR))) avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
-        personHit(face, m.uid);
+        personHit({face.left, face.top, view.textX, face.bottom}, m.uid); // also beside the picture
 
         std::wstring name = wname(m.uid);
         const int plus = plusBadge(0, false), mark = roleMarkWidth(view.gid, m.uid, px(18));
