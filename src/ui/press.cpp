@@ -148,9 +148,10 @@ void windowCame() {
 static bool g_newsToo = false; // others have changed something since the last input, and since the last frame
 static unsigned g_newsAt = 0;  // tick of the last time
 void changeByUser(POINT pointer) {
-    constexpr int SHOWN_MS = 100; // the next frame shows the news together with what this input does
+    constexpr int SHOWN_MS = 100; // the next frame shows the news together with what this key does
     const unsigned now = GetTickCount();
-    g_newsToo = g_newsToo && int(now - g_newsAt) < SHOWN_MS;
+    const bool key = pointer.x == ANYWHERE.x; // or the wheel. What a click brings is painted at once.
+    g_newsToo = g_newsToo && key && int(now - g_newsAt) < SHOWN_MS;
     g_lastInput = {pointer, now, g_newsCount - g_newsToo, false};
 }
 void changeByOthers() {

@@ -421,6 +421,18 @@ TEST_F(Press, AKeyDoesNotExcuseNewsThatCameJustBeforeIt) {
     }
 }
 
+TEST_F(Press, NewsDuringAClickDoesNotSpoilTheNextOne) {
+    old(List{"abc"});
+    down();
+    changeByOthers(); // somebody comes online, which is shown a little later
+    up();
+    frame(List{"xyz"});
+    passTime(300);
+    moveTo(hand = {HERE.x, 100});
+    click();
+    EXPECT_EQ(heard(), "az");
+}
+
 TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
     old(List{"ab"});
     news(List{"nab"});
