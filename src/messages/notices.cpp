@@ -238,6 +238,7 @@ void openChannel(long long cid, long long mid) {
         toast(L"Still unread", L"Save or close what's open here to see the message.", AMBER, Ic::Info, 5000);
         return;
     }
+    closeOverlays(OV_ANCHORED); // also if the channel is open already: a card would get what is typed for it
     if (mid || cid != g_selChan) letEditsWait(cid);          // the user wants to see a message, not to resume an edit
     if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // only the chat, without joining the call
     else selectChannel(cid);

@@ -8,6 +8,7 @@
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
 #include "messages/navigation.h"
+#include "messages/notices.h"
 #include "modals/actions.h"
 #include "modals/asked.h"
 #include "people/card.h"
@@ -810,6 +811,15 @@ TEST_F(Enter, TextAfterTheCardOfThePersonWhoseConversationIsOpenIsPostedThere) {
         strokes("HO\r");
         EXPECT_EQ(count("msg_send"), posted) << "after the card of " << uid;
     }
+}
+
+TEST_F(Enter, TextAfterANoticeOfTheOpenChannelIsPostedThereThoughACardWasOpen) {
+    openProfileCard(2, 7, {300, 300, 301, 301});
+    frame();
+    pass(5000);
+    openChannel(5); // as by a click on the notice
+    strokes("HO\r");
+    EXPECT_EQ(count("msg_send"), 1);
 }
 
 // The card doesn't have the keyboard yet, because half a message stands in the composer.
