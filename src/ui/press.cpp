@@ -20,6 +20,7 @@ constexpr int ON_THE_WAY_MS = 600; // the hand needs this long from the keyboard
 constexpr int AIMING_MS = 1000;    // users may need this long to choose a control and press it
 constexpr int RESTING_MS = 1500;   // for this long a resting pointer may still be aimed at what was replaced
 constexpr int MEMORY_MS = 5000;    // older changes are forgotten
+constexpr int ELSEWHERE = 40;      // no hand slips so far during a double click
 
 using Spots = std::vector<Spot>; // in the order of painting: the last one is on top
 
@@ -120,7 +121,7 @@ static struct {
     unsigned at = 0;
     int onceMs = 0; // for so long, a press at the same place does nothing
     bool refused = false;
-    bool missed = false; // it was refused, but may have been meant for a control
+    bool missed = false; // it did nothing, but may have been meant for a control
     bool isDown = false; // the button has not been released yet
     bool inMain = false; // it counted, and was in the main window
     bool left = false;   // and then the pointer went elsewhere, so it may be back for something new
@@ -505,7 +506,6 @@ bool isSecondHalf() { return repeatsPress(cursor(), GetTickCount() - qv_late(), 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
     const bool inMain = &ctx == &g_mainCtx;
     notePointer(inMain ? p : cursor(), GetTickCount() - qv_late()); // a popup may be moving itself
-    constexpr int ELSEWHERE = 40;                                   // no hand slips so far during a double click
     const bool aims = inMain && g_lastPress.inMain && !ctx.mouseDown;
     g_lastPress.left |= aims && farApart(g_lastPress.pointer, p, ELSEWHERE);
     bool shows = crossesZone(ctx, p);
@@ -544,8 +544,9 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
     g_mousePress = MousePress::COUNTS;
-    constexpr int INSISTS_MS = 2000; // after a refused press, users press again for the control that has moved away
-    const bool again = g_lastPress.missed && repeatsPress(at, when, INSISTS_MS);
+    constexpr int INSISTS_MS = 2000; // after a missed press, users press again for the same control
+    const bool again =
+        g_lastPress.missed && int(when - g_lastPress.at) < INSISTS_MS && !farApart(g_lastPress.pointer, at, ELSEWHERE);
     g_clickMissed = !pressed->click && (again || wasRemovedByEnter(at, when));
     // A double click is one choice.
     g_choices += pressed->click && (g_lastPress.left || farApart(g_lastPress.pointer, at));
@@ -589,7 +590,7 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     // The pointer has slipped off the control. A user who has changed his mind holds the button for longer.
     constexpr int SLOW_HAND_MS = 1000;
     const bool quick = heldMs() < SLOW_HAND_MS;
-    if (!click && pressed.click && quick) g_clickMissed = true;
+    if (!click && pressed.click && quick) g_clickMissed = g_lastPress.missed = true;
     return click;
 }
 

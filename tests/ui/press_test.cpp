@@ -433,6 +433,19 @@ TEST_F(Press, NewsDuringAClickDoesNotSpoilTheNextOne) {
     EXPECT_EQ(heard(), "az");
 }
 
+TEST_F(Press, ADoubleClickThatSlipsOffItsControlIsStillMeantForIt) {
+    for (const auto& [left, missed] : {std::pair{110, true}, {180, false}}) { // 180: on purpose beside it
+        SetUp();
+        old(List{"a"});
+        moveTo(hand = {95, 20});
+        down();
+        up({left, 20});
+        moveTo(hand = {left, 20});
+        click();
+        EXPECT_EQ(g_clickMissed, missed) << left;
+    }
+}
+
 TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
     old(List{"ab"});
     news(List{"nab"});
