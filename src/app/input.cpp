@@ -57,10 +57,14 @@ static void press(HWND wnd, POINT p) {
         if (g_mousePress == MousePress::REFUSED) closeOverlays(OV_MENU | OV_PICKER); // whatever has moved beside them
         return;
     }
+    const auto isNewCard = [](const Overlay* o) { return o->takesText && preciseMs() - o->openedAt < SLOW_DOUBLE_MS; };
+    const bool hadNewCard = std::ranges::any_of(g_overlays, isNewCard);
     closeOverlays(OV_ANCHORED);
     plLeaveBoxes();
     g_dragSession++;
     const Hit pressed = ctx.pressed;
+    // The second half of a double click may have slipped off the name that has opened the card.
+    if (hadNewCard && !pressed.click) g_clickMissed = true;
     // While a call rings, what lies below its panel doesn't open, but the composer still gets the keys.
     if (g_ringCid && !pressed.click) g_clickMissed = true;
     if (!pressed.text) g_selOn = false;

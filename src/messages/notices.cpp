@@ -20,6 +20,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "store/unread.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -233,12 +234,15 @@ void notifyFriendRequest(long long uid) {
 
 void openChannel(long long cid, long long mid) {
     restoreWindow();
-    if (!g_channels.count(cid)) return;
+    if (!g_channels.count(cid)) { // the notice of a friend request, for example
+        g_clickMissed = true;
+        return;
+    }
     if (holdsWork()) {
         toast(L"Still unread", L"Save or close what's open here to see the message.", AMBER, Ic::Info, 5000);
         return;
     }
-    closeOverlays(OV_ANCHORED); // also if the channel is open already: a card would get what is typed for it
+    closeOverlays(OV_ANCHORED); // also if the channel is open already: a card would get what is typed for the channel
     if (mid || cid != g_selChan) letEditsWait(cid);          // the user wants to see a message, not to resume an edit
     if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // only the chat, without joining the call
     else selectChannel(cid);

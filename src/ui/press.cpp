@@ -151,7 +151,7 @@ static unsigned g_newsAt = 0;  // tick of the last time
 void changeByUser(POINT pointer) {
     constexpr int SHOWN_MS = 100; // the next frame shows the news together with what this key does
     const unsigned now = GetTickCount();
-    const bool key = pointer.x == ANYWHERE.x; // or the wheel. What a click brings is painted at once.
+    const bool key = pointer.x == ANYWHERE.x; // or the wheel. What a click brings is painted immediately.
     g_newsToo = g_newsToo && key && int(now - g_newsAt) < SHOWN_MS;
     g_lastInput = {pointer, now, g_newsCount - g_newsToo, false};
 }

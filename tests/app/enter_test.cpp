@@ -813,6 +813,24 @@ TEST_F(Enter, TextAfterTheCardOfThePersonWhoseConversationIsOpenIsPostedThere) {
     }
 }
 
+TEST_F(Enter, TextAfterADoubleClickThatSlipsOffANameIsNotPosted) {
+    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ahoy"}}});
+    frame();
+    const auto name = find("Mira", {0, 0, g_W - 250, g_H});
+    ASSERT_TRUE(name);
+    for (const auto& [pause, posted] : {std::pair{200, 0}, {3000, 1}}) { // 3000: the user closes the card on purpose
+        pass(5000);
+        click(middle(*name));
+        EXPECT_EQ(std::ranges::count(g_overlays, true, &Overlay::takesText), 1);
+        pass(pause);
+        for (Overlay* card : g_overlays) card->openedAt -= pause;
+        click(POINT{middle(*name).x, name->bottom + 4});
+        EXPECT_TRUE(g_overlays.empty());
+        strokes("HI\r");
+        EXPECT_EQ(count("msg_send"), posted) << pause;
+    }
+}
+
 TEST_F(Enter, TextAfterANoticeOfTheOpenChannelIsPostedThereThoughACardWasOpen) {
     openProfileCard(2, 7, {300, 300, 301, 301});
     frame();
