@@ -126,6 +126,7 @@ static struct {
     bool inMain = false; // it counted, and was in the main window
     bool left = false;   // and then the pointer went elsewhere, so it may be back for something new
     int slowMs = 0;      // for how much longer than usual it was held: such a hand also double-clicks more slowly
+    Spot aim{};          // if it counted: the control
 } g_lastPress;
 void clickOnce(int ms) { g_lastPress.onceMs = ms; }
 int heldMs() { return int(GetTickCount() - qv_late() - g_lastPress.at); }
@@ -525,10 +526,24 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
     return shows || drags;
 }
 
+// True if this is the second half of a double click that has slipped off its control, perhaps to the next row.
+static bool slipsOff(const Spot& now, POINT at, unsigned when) {
+    constexpr int SLIP = 16, CHOOSING_MS = 300; // nobody chooses another row in less time
+    const bool second = int(when - g_lastPress.at) < CHOOSING_MS && !farApart(g_lastPress.pointer, at, SLIP);
+    const auto isAim = [](const Spot& s) { return same(s, g_lastPress.aim); };
+    return second && !g_lastPress.refused && (g_lastPress.missed || sameKind(now, g_lastPress.aim)) && !isAim(now) &&
+           std::ranges::any_of(g_screen, isAim);
+}
+
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
+    if (pressed && pressed->click && slipsOff(spotOf(*pressed), at, when)) {
+        g_mousePress = g_lastPress.missed ? MousePress::REFUSED : MousePress::REPEATS;
+        g_clickMissed = g_lastPress.missed;
+        return false;
+    }
     if (!pressed) {
         if (!meansLastPress(at, when)) // another press here will still mean the old control
             g_lastPress = {at, when, AIMING_MS, true, mayMeanControl(at, when), true};
@@ -554,6 +569,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     g_lastPress = {at, when, same(spotOf(*pressed), spotAt(ctx, p)) ? 0 : SLOW_DOUBLE_MS};
     g_lastPress.isDown = true;
     g_lastPress.inMain = &ctx == &g_mainCtx;
+    g_lastPress.aim = spotOf(*pressed);
     changeByUser(at);
     SetCapture(wnd);
     return true;

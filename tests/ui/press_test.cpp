@@ -434,6 +434,21 @@ TEST_F(Press, NewsDuringAClickDoesNotSpoilTheNextOne) {
 }
 
 TEST_F(Press, ADoubleClickThatSlipsOffItsControlIsStillMeantForIt) {
+    const struct {
+        int firstEnds, second;
+        const char* heard;
+    } clicks[] = {{46, 46, ""}, {46, 38, "a"}, {46, 100, "c"}, {36, 46, "a"}, {36, 100, "ac"}}; // a row ends at 40
+    for (const auto& [firstEnds, second, result] : clicks) {
+        SetUp();
+        old(List{"abc"});
+        moveTo(hand = {HERE.x, 36});
+        down();
+        up({HERE.x, firstEnds});
+        passTime(200);
+        moveTo(hand = {HERE.x, second});
+        click();
+        EXPECT_EQ(heard(), result) << firstEnds << ", " << second;
+    }
     for (const auto& [left, missed] : {std::pair{110, true}, {180, false}}) { // 180: on purpose beside it
         SetUp();
         old(List{"a"});
