@@ -8,9 +8,10 @@
 //
 //    window came  A link has brought the window in front of another program, for which the press was meant.
 //                 For 1.5 s, or until the pointer moves.
-//    twice        The user presses again at the same place, without having been elsewhere, and means what was there at
-//                 first. That press was refused (for 1 s), has counted for a control that had moved away (0.7 s), or
-//                 did what must not happen twice, such as opening a menu (0.45 s, or as long as clickOnce says).
+//    twice        The user presses again at the same place, and still means what was there at the first press. That one
+//                 was refused (for 1 s), has counted for a control that had moved away (0.7 s), or did what must not
+//                 happen twice, such as opening a menu or removing a row (0.45 s, or as long as clickOnce says). After
+//                 a press that counted in the main window: only if the pointer has stayed within 40 pixels.
 //    just came    The finger was already moving towards the control that was there before. For 0.5 s.
 //    slid         An answer or other people have moved away the row at which the user was aiming. For 0.4 s.
 //    by others    An answer or other people have replaced the control, or the new one has opened by itself, as a call
@@ -27,6 +28,8 @@
 //    before, wherever that has moved: nobody reacts in less time. It is refused if that has gone or changed, or if
 //    there is any doubt. To see which rule it was, start the client with QUOR_TEXTS=FILE. After each frame it lists
 //    there, as "deaf", the controls that refuse a press, each with the rule.
+//    Nor does the second half of a double click count for another row if the pointer has slipped there: for 0.3 s, by
+//    less than 16 px, and while the first one is still on the screen. "deaf" doesn't list that.
 // 2. Before the release, the pointer had left the control or dragged it, or another program had come to the front.
 // 3. The click counted, but the same request is still pending, or was sent less than 0.45 s before. Then it isn't sent
 //    again (isRepeated, modals/requests.h).
