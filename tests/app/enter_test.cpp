@@ -831,6 +831,27 @@ TEST_F(Enter, TextAfterADoubleClickThatSlipsOffANameIsNotPosted) {
     }
 }
 
+TEST_F(Enter, TextAfterANoticeThatOpensNoConversationIsIgnored) {
+    for (const bool dialog : {false, true}) { // true: it holds half a status
+        if (dialog) {
+            openModal(Mo::Status);
+            frame();
+            write("away");
+        }
+        g_overlayDesktop = true;
+        Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80,
+                                        [dialog](const RECT& r) { hit(r, [dialog] { openChannel(dialog ? 5 : 0); }); });
+        g_overlayDesktop = false;
+        frame();
+        pass(5000);
+        sent();
+        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) handle(notice->hwnd, message, 0, MAKELPARAM(100, 40));
+        strokes("HI\r");
+        EXPECT_TRUE(sent().empty()) << dialog;
+        destroyOverlay(notice);
+    }
+}
+
 TEST_F(Enter, TextAfterANoticeOfTheOpenChannelIsPostedThereThoughACardWasOpen) {
     openProfileCard(2, 7, {300, 300, 301, 301});
     frame();
