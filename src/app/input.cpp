@@ -86,7 +86,7 @@ static void release(POINT p) {
     const bool isSlider = g_mainCtx.pressed.drag && !drag.kind; // or a scrollbar: it has no click
     constexpr int SLIP_MS = 500;
     const bool quick = heldMs() < SLIP_MS; // then a drag may have been meant as a click
-    // If a dragged row is back in its place, it has been clicked, although the pointer may have slipped off it.
+    // If a dragged row is back in its place, it has been clicked, unless the user has carried it far and slowly.
     const bool inList = drag.active && overDropList(drag), moved = inList && finishDrag(drag);
     const bool back = inList && !moved, slipped = back && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);

@@ -156,7 +156,7 @@ struct Target {
 };
 } // namespace
 
-// Returns where the pointer is in the window if SDL reports this place.
+// Returns the pointer's place in `top`, in pixels, when SDL reports it at `x`, `y`.
 static POINT inPixels(QvWnd* top, int x, int y) {
     if (!top) return {};
     auto& lost = qvs().lostPlace;

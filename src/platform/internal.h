@@ -104,8 +104,8 @@ struct QvState {
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr; // hover: under the pointer
-    // Where the pointer was in a popup that was destroyed under it. Until it moves, SDL reports this place in the
-    // window below.
+    // Where the pointer was in a popup that was destroyed under it. Until the pointer moves, SDL still reports this
+    // place, but for the window below.
     std::optional<POINT> lostPlace;
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
@@ -209,8 +209,8 @@ void qv_endWord(); // the unfinished word becomes text, because of input that th
 
 // --- talk.cpp ---------------------------------------------------------------------------------------------------
 
-constexpr UINT_PTR QV_TAP_TIMER = 0xCAFF; // timer of the window in which the push-to-talk key was pressed
-bool qv_talkTypes(const SDL_Keysym& key); // it is the push-to-talk key, and also types a letter here
+constexpr UINT_PTR QV_TAP_TIMER = 0xCAFF;              // timer of the window in which the push-to-talk key was pressed
+bool qv_talkTypes(const SDL_Keysym& key);              // it is the push-to-talk key, and also types a letter here
 void qv_notePress(const SDL_Keysym& key, bool repeat); // call for each key, also one that the input method uses
 void qv_noteRelease(const SDL_Keysym& key);
 void qv_heldToTalk(); // the push-to-talk key is held, so it talks and types no letter

@@ -147,13 +147,14 @@ void windowCame() {
     notePointer(cursor(), g_windowCameAt);
 }
 
-static bool g_newsToo = false; // others have changed something since the last input, and since the last frame
-static unsigned g_newsAt = 0;  // tick of the last time
+static bool g_newsToo = false; // the next frame may show news
+static unsigned g_newsAt = 0;  // tick of the last news
 void changeByUser(POINT pointer) {
-    constexpr int SHOWN_MS = 100; // the next frame shows the news together with what this key does
+    constexpr int SHOWN_MS = 100; // within this time, a frame shows news
     const unsigned now = GetTickCount();
-    const bool key = pointer.x == ANYWHERE.x; // or the wheel. What a click brings is painted immediately.
-    g_newsToo = g_newsToo && key && int(now - g_newsAt) < SHOWN_MS;
+    // The next frame shows such news together with what a key or the wheel does. What a click does is painted before.
+    const bool byClick = pointer.x != ANYWHERE.x;
+    g_newsToo = g_newsToo && !byClick && int(now - g_newsAt) < SHOWN_MS;
     g_lastInput = {pointer, now, g_newsCount - g_newsToo, false};
 }
 void changeByOthers() {
@@ -303,6 +304,10 @@ static bool hasNewValue(const Spots& before, const Spot& now, POINT p) {
            same(spotIn(before, p, 1), spotIn(g_screen, p, 1)); // and not the same button on another row
 }
 
+static bool contains(const Spots& spots, const Spot& s) {
+    return std::ranges::any_of(spots, [&s](const Spot& other) { return same(s, other); });
+}
+
 // True if the user's last click, made elsewhere a moment ago, has moved the control that was at `p`, and the hand was
 // still aimed at it. For example, a person whose messages have been read leaves the rail, and all below move up.
 static bool hasMovedAim(const Change& change, const Spot& now, POINT p, unsigned when) {
@@ -316,8 +321,7 @@ static bool hasMovedAim(const Change& change, const Spot& now, POINT p, unsigned
     const auto moved = std::ranges::find_if(after, [&](const Spot& s) { return same(s, then); });
     if (!then.clicks || moved == after.end() || std::ranges::any_of(after, stays)) return false;
     // New rows that have pushed it down are expected: a click on a header opens them.
-    const auto isNow = [&](const Spot& s) { return same(s, now); };
-    return moved->rect.top <= then.rect.top || std::ranges::any_of(change.before, isNow);
+    return moved->rect.top <= then.rect.top || contains(change.before, now);
 }
 
 // True if the user expects `now` at `p`, because it came from an input elsewhere or has only got a new value. A second
@@ -353,7 +357,7 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     return false;
 }
 
-// True for a press at the same place as the last one, less than `ms` later.
+// True for a press at the same place as the last one, less than `ms` later, if the pointer hasn't been elsewhere.
 static bool repeatsPress(POINT at, unsigned when, int ms) {
     const bool inTime = int(when - g_lastPress.at) - g_lastPress.slowMs < ms;
     return inTime && !g_lastPress.left && !farApart(g_lastPress.pointer, at);
@@ -526,13 +530,13 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
     return shows || drags;
 }
 
-// True if this is the second half of a double click that has slipped off its control, perhaps to the next row.
+// True if a press on `now` is the second half of a double click that has slipped off its control.
 static bool slipsOff(const Spot& now, POINT at, unsigned when) {
     constexpr int SLIP = 16, CHOOSING_MS = 300; // nobody chooses another row in less time
     const bool second = int(when - g_lastPress.at) < CHOOSING_MS && !farApart(g_lastPress.pointer, at, SLIP);
-    const auto isAim = [](const Spot& s) { return same(s, g_lastPress.aim); };
-    return second && !g_lastPress.refused && (g_lastPress.missed || sameKind(now, g_lastPress.aim)) && !isAim(now) &&
-           std::ranges::any_of(g_screen, isAim);
+    const Spot& aim = g_lastPress.aim;
+    return second && !g_lastPress.refused && (g_lastPress.missed || sameKind(now, aim)) && !same(now, aim) &&
+           contains(g_screen, aim);
 }
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {

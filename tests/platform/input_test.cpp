@@ -110,6 +110,7 @@ TEST_F(Input, AClickAfterThePopupUnderThePointerHasGoneCountsWhereThePointerIs) 
     ScreenToClient(main.w, &pointer);
     int x, y;
     SDL_GetMouseState(&x, &y);
+    ASSERT_TRUE(x != pointer.x || y != pointer.y);
     for (const auto& [told, is] : {std::pair{POINT{x, y}, pointer}, {POINT{7, 9}, POINT{7, 9}}}) {
         mouse(told.x, told.y);
         button(told.x, told.y, SDL_BUTTON_LEFT, 1, true);
