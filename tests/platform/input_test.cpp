@@ -635,26 +635,18 @@ TEST_F(MethodFields, UndoOneWordOfATextWithoutBlanks) {
 }
 
 TEST_F(MethodFields, ShowTheCaretInsideTheWordThatIsCorrected) {
-    const auto write = [this](const std::wstring& text) {
+    const auto write = [this](const std::wstring& text, int lettersBeforeCaret) {
+        method.behind = unsigned(text.size()) - unsigned(lettersBeforeCaret);
         type("a");
         expect(field, text);
+        POINT caret = {GET_X_LPARAM(SendMessageW(field, EM_POSFROMCHAR, WPARAM(lettersBeforeCaret), 0)), 0};
+        ClientToScreen(field, &caret);
+        EXPECT_TRUE(runUntil([&] { return std::abs(method.caretX - caret.x) <= 1; })); // 1: both are rounded
     };
-    const auto isCaretAt = [this](int x) { return runUntil([&] { return method.caretX == x; }); };
-    const auto movedFrom = [this](int x) {
-        EXPECT_TRUE(runUntil([&] { return method.caretX != x; }));
-        return method.caretX.load();
-    };
-    const int before = method.caretX;
-    write(L"A");
-    const int first = movedFrom(before);
-    write(L"AA");
-    const int letter = movedFrom(first) - first;
-    method.behind = 2;
-    write(L"AAA");
-    EXPECT_TRUE(isCaretAt(first));
-    method.behind = 0;
-    write(L"AAAA");
-    EXPECT_TRUE(isCaretAt(first + 3 * letter));
+    write(L"A", 1);
+    write(L"AA", 2);
+    write(L"AAA", 1);
+    write(L"AAAA", 4);
 }
 
 // All events arrive together, as after a busy moment. A click ends the word, and the method delivers it late.

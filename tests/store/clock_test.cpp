@@ -9,6 +9,7 @@
 #include "ui/format.h"
 
 TEST(Clock, MessagesCorrectAWrongClock) {
+    const time_t start = time(nullptr);
     const struct {
         const char* what;
         long long ahead; // seconds by which the service's clock is ahead of ours
@@ -19,13 +20,13 @@ TEST(Clock, MessagesCorrectAWrongClock) {
         {"ours is slow, and only old messages are known", 3600, false, 3600},
         {"ours is fast", -3600, true, -3600},
         {"ours is right, and the newest message an hour old", -3600, false, 0},
-        {"the message tells no time", -time(nullptr), true, 0},
+        {"the message tells no time", -start, true, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         const auto hear = [&] {
-            heardTime((time(nullptr) + c.ahead) * 1000, c.justNow);
-            heardTime((time(nullptr) + c.ahead - 60) * 1000, c.justNow); // was delayed on its way
+            heardTime((start + c.ahead) * 1000, c.justNow);
+            heardTime((start + c.ahead - 60) * 1000, c.justNow); // was delayed on its way
             _exit(std::abs(serviceNow() - time(nullptr) - c.expected) > 5);
         };
         EXPECT_EXIT(hear(), testing::ExitedWithCode(0), "");
