@@ -832,23 +832,33 @@ TEST_F(Enter, TextAfterADoubleClickThatSlipsOffANameIsNotPosted) {
 }
 
 TEST_F(Enter, TextAfterANoticeThatOpensNoConversationIsIgnored) {
-    for (const bool dialog : {false, true}) { // true: it holds half a status
-        if (dialog) {
+    const struct {
+        bool dialog; // which holds half a status
+        bool closes; // the notice closes at once, as in i3, and doesn't fade out
+    } cases[] = {{false, false}, {false, true}, {true, false}, {true, true}};
+    for (const auto& c : cases) {
+        if (c.dialog && g_mo.kind == Mo::None) {
             openModal(Mo::Status);
             frame();
             write("away");
         }
         g_overlayDesktop = true;
-        Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80,
-                                        [dialog](const RECT& r) { hit(r, [dialog] { openChannel(dialog ? 5 : 0); }); });
+        Overlay* notice = nullptr;
+        const auto click = [&] {
+            if (c.closes) destroyOverlay(std::exchange(notice, nullptr));
+            openChannel(c.dialog ? 5 : 0);
+        };
+        notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [&](const RECT& r) { hit(r, click); });
         g_overlayDesktop = false;
         frame();
         pass(5000);
         sent();
-        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) handle(notice->hwnd, message, 0, MAKELPARAM(100, 40));
+        const HWND window = notice->hwnd;
+        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) handle(window, message, 0, MAKELPARAM(100, 40));
+        EXPECT_EQ(!notice, c.closes);
         strokes("HI\r");
-        EXPECT_TRUE(sent().empty()) << dialog;
-        destroyOverlay(notice);
+        EXPECT_TRUE(sent().empty()) << c.dialog << c.closes;
+        if (notice) destroyOverlay(notice);
     }
 }
 
