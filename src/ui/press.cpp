@@ -532,10 +532,10 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
 
 // True if a press on `now` is the second half of a double click that has slipped off its control.
 static bool slipsOff(const Spot& now, POINT at, unsigned when) {
-    constexpr int SLIP = 16, CHOOSING_MS = 300; // nobody chooses another row in less time
-    const bool second = int(when - g_lastPress.at) < CHOOSING_MS && !farApart(g_lastPress.pointer, at, SLIP);
+    constexpr int SLIP = 16, CHOOSING_MS = 300; // nobody chooses another control in less time
+    const int pause = int(when - g_lastPress.at) - g_lastPress.slowMs;
     const Spot& aim = g_lastPress.aim;
-    return second && !g_lastPress.refused && (g_lastPress.missed || sameKind(now, aim)) && !same(now, aim) &&
+    return pause < CHOOSING_MS && !farApart(g_lastPress.pointer, at, SLIP) && aim.clicks && !same(now, aim) &&
            contains(g_screen, aim);
 }
 

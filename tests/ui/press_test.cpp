@@ -434,17 +434,32 @@ TEST_F(Press, NewsDuringAClickDoesNotSpoilTheNextOne) {
 }
 
 TEST_F(Press, ADoubleClickThatSlipsOffItsControlIsStillMeantForIt) {
+    const std::function<void()> list = List{"abc"}, nameAboveMention = [] {
+        word("name");
+        hit({0, 40, 100, 60}, [] { g_heard += "mention"; });
+    };
     const struct {
-        int firstEnds, second;
+        const std::function<void()>& frame;
+        int held, firstEnds, second; // the controls meet at 40
         const char* heard;
-    } clicks[] = {{46, 46, ""}, {46, 38, "a"}, {46, 100, "c"}, {36, 46, "a"}, {36, 100, "ac"}}; // a row ends at 40
-    for (const auto& [firstEnds, second, result] : clicks) {
+    } clicks[] = {
+        {list, 0, 46, 46, ""},
+        {list, 0, 46, 38, "a"},
+        {list, 0, 46, 100, "c"},
+        {list, 0, 36, 46, "a"},
+        {list, 600, 36, 46, "a"},
+        {list, 0, 36, 100, "ac"},
+        {nameAboveMention, 0, 36, 46, "name"},
+    };
+    for (const auto& [frame, held, firstEnds, second, result] : clicks) {
         SetUp();
-        old(List{"abc"});
+        old(frame);
         moveTo(hand = {HERE.x, 36});
         down();
+        passTime(held);
+        noteInput({g_hwnd, WM_LBUTTONUP});
         up({HERE.x, firstEnds});
-        passTime(200);
+        passTime(120);
         moveTo(hand = {HERE.x, second});
         click();
         EXPECT_EQ(heard(), result) << firstEnds << ", " << second;
