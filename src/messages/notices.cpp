@@ -235,7 +235,7 @@ void notifyFriendRequest(long long uid) {
 void openChannel(long long cid, long long mid) {
     restoreWindow();
     const bool known = g_channels.count(cid); // false for the notice of a friend request, for example
-    if (!known || holdsWork()) g_clickMissed = true;
+    if (g_scr == Scr::Main && (!known || holdsWork())) g_clickMissed = true;
     if (!known) return;
     if (holdsWork()) {
         toast(L"Still unread", L"Save or close what's open here to see the message.", AMBER, Ic::Info, 5000);

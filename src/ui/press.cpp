@@ -109,7 +109,7 @@ static unsigned g_newsCount = 1; // counts the changes that came by themselves
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
-    unsigned news = 0;     // g_newsCount at that time
+    unsigned news = 0;     // g_newsCount at that time; one less if the next frame may still show news
     bool answered = false; // an answer has arrived since, and `at` is its time
     bool enter = false;    // it was the Enter key
 } g_lastInput;
@@ -147,22 +147,25 @@ void windowCame() {
     notePointer(cursor(), g_windowCameAt);
 }
 
-static bool g_newsToo = false; // the next frame may show news
-static unsigned g_newsAt = 0;  // tick of the last news
+static bool g_newsToo = false;    // the next frame may show news
+static bool g_newsBefore = false; // the same, without the packet that came last
+static unsigned g_newsAt = 0;     // tick of the latest news
 void changeByUser(POINT pointer) {
-    constexpr int SHOWN_MS = 100; // within this time, a frame shows news
+    constexpr int UNSEEN_MS = 100; // older news has asked for no frame: it has changed nothing
     const unsigned now = GetTickCount();
-    // The next frame shows such news together with what a key or the wheel does. What a click does is painted before.
+    // What a key or the wheel does shows in the same frame as such news. After a click, this would refuse the next one.
     const bool byClick = pointer.x != ANYWHERE.x;
-    g_newsToo = g_newsToo && !byClick && int(now - g_newsAt) < SHOWN_MS;
+    g_newsToo = g_newsToo && !byClick && int(now - g_newsAt) < UNSEEN_MS;
     g_lastInput = {pointer, now, g_newsCount - g_newsToo, false};
 }
 void changeByOthers() {
     g_newsCount++;
-    g_newsToo = true;
+    g_newsBefore = std::exchange(g_newsToo, true);
     g_newsAt = GetTickCount();
 }
+void changeShowsLater() { g_newsToo = g_newsBefore; }
 void changeAwaited() {
+    g_newsBefore = g_newsToo;
     g_lastInput.at = GetTickCount();
     g_mainCtx.awaited = true;
     if (!qv_byUser()) { // an answer may arrive at any time, as news does

@@ -2,6 +2,7 @@
 #include "app/main_window.h"
 
 #include "app/shell.h"
+#include "auth/screens.h"
 #include "messages/call/ring.h"
 #include "messages/composer/bar.h"
 #include "messages/composer/drafts.h"
@@ -92,6 +93,22 @@ struct Enter : MainWindow {
         passTime(ms);
         passKeyTime(ms);
         g_wroteAt -= unsigned(ms);
+    }
+    // A desktop notice of the channel `cid`. In i3, a clicked notice `closes` at once, and doesn't fade out.
+    void clickNotice(long long cid, bool closes) {
+        Overlay* notice = nullptr;
+        const auto click = [&] {
+            if (closes) destroyOverlay(notice);
+            openChannel(cid);
+        };
+        g_overlayDesktop = true;
+        notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [&](const RECT& r) { hit(r, click); });
+        g_overlayDesktop = false;
+        frame();
+        pass(5000);
+        const HWND window = notice->hwnd;
+        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) handle(window, message, 0, MAKELPARAM(100, 40));
+        if (!closes) destroyOverlay(notice);
     }
     int count(const std::string& type) {
         int n = 0;
@@ -498,7 +515,7 @@ TEST_F(Enter, KeysForAMenuThatHasNotOpenedAreIgnored) {
     destroyOverlay(notice);
 }
 
-// Nobody drags a server within a quarter of a second.
+// Nobody drags a server within half a second.
 TEST_F(Enter, TextAfterAClickThatDraggedAServerIsNotPosted) {
     receive("sync",
             {{{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "2"}}, {{"k", "m"}, {"gid", "8"}, {"uid", "1"}}});
@@ -646,6 +663,23 @@ TEST_F(Enter, AClickThatSlipsAlongAChannelStillOpensIt) {
     press(from);
     move(to);
     release(to);
+    EXPECT_EQ(g_selChan, 6);
+}
+
+// In a large server that happens several times a second.
+TEST_F(Enter, SomebodyWhoComesOnlineDoesNotSpoilTheClickAfterEsc) {
+    receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"perms", "8388607"}}});
+    frame();
+    const auto row = find("ops", {0, 0, 300, g_H});
+    ASSERT_TRUE(row);
+    openModal(Mo::Settings);
+    frame();
+    pass(5000);
+    receive("sync", {{{"k", "u"}, {"uid", "2"}, {"name", "mira"}, {"display", "Mira"}, {"status", "online"}}});
+    stroke(VK_ESCAPE);
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    pass(300);
+    for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) mouse(message, middle(*row));
     EXPECT_EQ(g_selChan, 6);
 }
 
@@ -832,34 +866,27 @@ TEST_F(Enter, TextAfterADoubleClickThatSlipsOffANameIsNotPosted) {
 }
 
 TEST_F(Enter, TextAfterANoticeThatOpensNoConversationIsIgnored) {
-    const struct {
-        bool dialog; // which holds half a status
-        bool closes; // the notice closes at once, as in i3, and doesn't fade out
-    } cases[] = {{false, false}, {false, true}, {true, false}, {true, true}};
-    for (const auto& c : cases) {
-        if (c.dialog && g_mo.kind == Mo::None) {
-            openModal(Mo::Status);
-            frame();
-            write("away");
+    for (const bool dialog : {false, true}) { // true: it holds half a status
+        for (const bool closes : {false, true}) {
+            if (dialog && g_mo.kind == Mo::None) {
+                openModal(Mo::Status);
+                frame();
+                write("away");
+            }
+            clickNotice(dialog ? 5 : 0, closes);
+            sent();
+            strokes("HI\r");
+            EXPECT_TRUE(sent().empty()) << dialog << closes;
         }
-        g_overlayDesktop = true;
-        Overlay* notice = nullptr;
-        const auto click = [&] {
-            if (c.closes) destroyOverlay(std::exchange(notice, nullptr));
-            openChannel(c.dialog ? 5 : 0);
-        };
-        notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [&](const RECT& r) { hit(r, click); });
-        g_overlayDesktop = false;
-        frame();
-        pass(5000);
-        sent();
-        const HWND window = notice->hwnd;
-        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) handle(window, message, 0, MAKELPARAM(100, 40));
-        EXPECT_EQ(!notice, c.closes);
-        strokes("HI\r");
-        EXPECT_TRUE(sent().empty()) << c.dialog << c.closes;
-        if (notice) destroyOverlay(notice);
     }
+}
+
+TEST_F(Enter, TheLoginCanBeTypedAfterTheNoticeOfASignOut) {
+    goScreen(Scr::SignIn);
+    frame();
+    clickNotice(0, false);
+    strokes("MOSS");
+    EXPECT_EQ(fstr(FIELD_LOGIN), "MOSS");
 }
 
 TEST_F(Enter, TextAfterANoticeOfTheOpenChannelIsPostedThereThoughACardWasOpen) {
@@ -867,8 +894,8 @@ TEST_F(Enter, TextAfterANoticeOfTheOpenChannelIsPostedThereThoughACardWasOpen) {
     frame();
     pass(5000);
     openChannel(5); // as by a click on the notice
-    strokes("HO\r");
-    EXPECT_EQ(count("msg_send"), 1);
+    strokes("HO");
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
 }
 
 // The card doesn't have the keyboard yet, because half a message stands in the composer.

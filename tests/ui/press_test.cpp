@@ -459,10 +459,10 @@ TEST_F(Press, ADoubleClickThatSlipsOffItsControlIsStillMeantForIt) {
         passTime(held);
         noteInput({g_hwnd, WM_LBUTTONUP});
         up({HERE.x, firstEnds});
-        passTime(120);
+        passTime(60);
         moveTo(hand = {HERE.x, second});
         click();
-        EXPECT_EQ(heard(), result) << firstEnds << ", " << second;
+        EXPECT_EQ(heard(), result) << held << ", " << firstEnds << ", " << second;
     }
     for (const auto& [left, missed] : {std::pair{110, true}, {180, false}}) { // 180: on purpose beside it
         SetUp();
