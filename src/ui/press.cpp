@@ -153,7 +153,7 @@ static unsigned g_newsAt = 0;     // tick of the latest news
 void changeByUser(POINT pointer) {
     constexpr int UNSEEN_MS = 100; // older news has asked for no frame: it has changed nothing
     const unsigned now = GetTickCount();
-    // What a key or the wheel does shows in the same frame as such news. After a click, this would refuse the next one.
+    // What a key or the wheel does shows in the same frame as newer news. After a click, that would refuse the next.
     const bool byClick = pointer.x != ANYWHERE.x;
     g_newsToo = g_newsToo && !byClick && int(now - g_newsAt) < UNSEEN_MS;
     g_lastInput = {pointer, now, g_newsCount - g_newsToo, false};

@@ -94,7 +94,7 @@ struct Enter : MainWindow {
         passKeyTime(ms);
         g_wroteAt -= unsigned(ms);
     }
-    // A desktop notice of the channel `cid`. In i3, a clicked notice `closes` at once, and doesn't fade out.
+    // A desktop notice of the channel `cid`. In i3, a clicked notice `closes` immediately, and doesn't fade out.
     void clickNotice(long long cid, bool closes) {
         Overlay* notice = nullptr;
         const auto click = [&] {
@@ -387,7 +387,7 @@ TEST_F(Enter, TextAfterAClickThatSlippedOnAMentionIsNotPosted) {
         pass(ms);
         release(to);
         strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), posted) << slip;
+        EXPECT_EQ(count("msg_send"), posted) << slip << ", " << ms;
     }
 }
 
