@@ -361,9 +361,9 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
 }
 
 // True for a press at the same place as the last one, less than `ms` later, if the pointer hasn't been elsewhere.
-static bool repeatsPress(POINT at, unsigned when, int ms) {
+static bool repeatsPress(POINT at, unsigned when, int ms, int slip = 8) {
     const bool inTime = int(when - g_lastPress.at) - g_lastPress.slowMs < ms;
-    return inTime && !g_lastPress.left && !farApart(g_lastPress.pointer, at);
+    return inTime && !g_lastPress.left && !farApart(g_lastPress.pointer, at, slip);
 }
 
 constexpr const char *COUNTS = nullptr, *JUST_CAME = "just came", *SLID = "slid", *BY_OTHERS = "by others";
@@ -533,13 +533,13 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
     return shows || drags;
 }
 
-// True if a press on `now` is the second half of a double click that has slipped off its control.
+// True if a press on `now` is the second half of a double click that has slipped off its control. That may have closed
+// its menu or notice. But in its place there may be the same control with a new value, or the next row of a list.
 static bool slipsOff(const Spot& now, POINT at, unsigned when) {
-    constexpr int SLIP = 16, CHOOSING_MS = 300; // nobody chooses another control in less time
-    const int pause = int(when - g_lastPress.at) - g_lastPress.slowMs;
     const Spot& aim = g_lastPress.aim;
-    return pause < CHOOSING_MS && !farApart(g_lastPress.pointer, at, SLIP) && aim.clicks && !same(now, aim) &&
-           contains(g_screen, aim);
+    const int once = g_lastPress.onceMs;
+    return repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), 16) && aim.clicks &&
+           !same(now, aim) && (once || !samePlace(spotIn(g_screen, at).rect, aim.rect));
 }
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
@@ -577,6 +577,8 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     g_lastPress.isDown = true;
     g_lastPress.inMain = &ctx == &g_mainCtx;
     g_lastPress.aim = spotOf(*pressed);
+    const POINT corner = onScreen(ctx, {});
+    OffsetRect(&g_lastPress.aim.rect, corner.x, corner.y);
     changeByUser(at);
     SetCapture(wnd);
     return true;

@@ -476,6 +476,30 @@ TEST_F(Press, ADoubleClickThatSlipsOffItsControlIsStillMeantForIt) {
     }
 }
 
+// A click on a row of a menu or on a notice closes it.
+TEST_F(Press, ADoubleClickThatSlipsDoesNotHitWhatLayBelow) {
+    const struct {
+        int once, pause, slip;
+        const char* heard;
+    } clicks[] = {{0, 150, 0, "a"},   {0, 150, 10, "a"},   {0, 150, 30, "ab"},  {0, 600, 10, "ab"},
+                  {700, 600, 0, "a"}, {700, 600, 10, "a"}, {700, 800, 10, "ab"}};
+    for (const auto& [once, pause, slip, result] : clicks) {
+        SetUp();
+        old([&] {
+            hit({0, 0, 100, 40}, [&] {
+                g_heard += "a";
+                if (once) clickOnce(once);
+            });
+        });
+        click();
+        frame([] { hit({0, -40, 200, 200}, [] { g_heard += "b"; }); });
+        passTime(pause);
+        moveTo(hand = {HERE.x + slip, HERE.y});
+        click();
+        EXPECT_EQ(heard(), result) << once << ", " << pause << ", " << slip;
+    }
+}
+
 TEST_F(Press, ADoubleClickWithASlowHandDoesNotHitTheNextRow) {
     old(List{"ab"});
     news(List{"nab"});
