@@ -242,7 +242,7 @@ void qv::playFrom(QvWave* d, std::function<void()> writeMore) {
 
 static bool followsServer() { return onServer() && qv::soundServerRuns(); }
 
-static bool g_serverHasRun = false; // a sound server has run, so one will come back
+std::atomic<bool> qv::soundServerHasRun = false;
 
 // SDL meets the sound server only when SDL's audio starts. If the server has restarted since, SDL's numbers stand for
 // other devices, and a server that came later is never found. So SDL's audio is restarted when a device is needed and
@@ -257,12 +257,12 @@ static void followNewServer(std::unique_lock<std::mutex>& lock) {
     SDL_AudioQuit();
     qv::connectToSoundServer(); // goes on in the background while SDL starts
     // If the server is only away for a moment, we must not take its sound card: without it, it would have no devices.
-    SDL_AudioInit(g_serverHasRun ? "pulseaudio" : nullptr);
+    SDL_AudioInit(qv::soundServerHasRun ? "pulseaudio" : nullptr);
     SDL_DelEventWatch(noteUnplugged, nullptr); // the one of the last time
     SDL_AddEventWatch(noteUnplugged, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // SDL 2 as a layer over SDL 3 has just switched it off
     if (onServer() && !qv::soundServerRuns()) qv::connectToSoundServer(); // SDL has started the server
-    g_serverHasRun |= onServer();
+    if (onServer()) qv::soundServerHasRun = true;
 }
 
 static std::vector<std::string> namesOfLibrary(bool capture) {
@@ -379,7 +379,7 @@ bool qv::isBestSoundDevice(QvWave* d) {
 
 bool qv::soundDevicesMayCome() {
     std::lock_guard lock(table().mx);
-    return g_serverHasRun;
+    return soundServerHasRun;
 }
 
 void qv::closeSoundDevice(QvWave* d) {

@@ -7,6 +7,7 @@
 
 #include <stdexcept>
 
+#include "platform/soundserver.h"
 #include "platform/support.h"
 
 class SoundServer {
@@ -33,6 +34,7 @@ public:
             kill(pid, SIGKILL);
             waitpid(pid, nullptr, 0);
         }
+        qv::soundServerHasRun = false; // otherwise later tests would get no sound from SDL's other drivers
     }
     SoundServer(const SoundServer&) = delete;
 
