@@ -270,6 +270,7 @@ TEST_F(Chooser, AnInvisibleDialogAllowsTypingAndCanBeCancelled) {
 // The microphone's thread checks the push-to-talk key, and its release in another program's window can't be seen.
 TEST_F(Chooser, KeysAreReleasedWhileTheDialogIsOpen) {
     Window main;
+    ASSERT_TRUE(bringKeyboard(main));
     const auto key = [&](Uint32 type) {
         SDL_Event e = {};
         e.key = {.type = type, .windowID = main.w->sdlId, .keysym = {.sym = 'v'}};

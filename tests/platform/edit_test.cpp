@@ -29,7 +29,10 @@ struct EditControl : testing::Test {
                                  nullptr, nullptr, nullptr);
         qv_copy("");
     }
-    ~EditControl() override { DestroyWindow(parent); }
+    ~EditControl() override {
+        DestroyWindow(parent);
+        qvs().held = {}; // key() never releases its modifiers
+    }
 
     void make(DWORD style, const wchar_t* text = L"", const wchar_t* cls = L"EDIT", int width = 300, int height = 100) {
         if (edit) DestroyWindow(edit);
@@ -349,7 +352,6 @@ TEST_F(EditControl, TheThirdClickSelectsTheLine) {
         }
     EXPECT_EQ(selection(), Selection(5, 14));
     EXPECT_EQ(GetCapture(), nullptr);
-    qvs().held = {};
 }
 
 TEST_F(EditControl, EmojiStayWhole) {

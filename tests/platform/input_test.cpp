@@ -16,7 +16,6 @@ struct Input : testing::Test {
     void TearDown() override {
         main.answer = child.answer = nullptr; // their variables end with the test
         SetFocus(nullptr);
-        qvs().held = {};
     }
     void push(SDL_Event e) {
         if (qv_filterEvent(nullptr, &e)) qv_pushEvent(e);
@@ -99,19 +98,20 @@ TEST(VirtualKey, FollowsTheSymbolThenThePosition) {
 
 // SDL still reports the place in the popup, until the pointer moves.
 TEST_F(Input, AClickAfterThePopupUnderThePointerHasGoneCountsWhereThePointerIs) {
+    constexpr POINT IN_POPUP = {30, 40};
     {
-        Window popup({.style = WS_POPUP | WS_VISIBLE});
-        SDL_Event e = {.motion = {.type = SDL_MOUSEMOTION, .windowID = popup.w->sdlId}};
-        push(e);
-        settle();
+        Window popup({.style = WS_POPUP | WS_VISIBLE, .x = 500, .y = 300}); // far from the corner of the main window
+        SDL_WarpMouseInWindow(popup.w->sdlWindow, IN_POPUP.x, IN_POPUP.y);
+        ASSERT_TRUE(runUntil([&] {
+            int x, y;
+            SDL_GetMouseState(&x, &y);
+            return qvs().hover == popup.w && x == IN_POPUP.x && y == IN_POPUP.y;
+        }));
     }
     POINT pointer;
     GetCursorPos(&pointer);
     ScreenToClient(main.w, &pointer);
-    int x, y;
-    SDL_GetMouseState(&x, &y);
-    ASSERT_TRUE(x != pointer.x || y != pointer.y);
-    for (const auto& [told, is] : {std::pair{POINT{x, y}, pointer}, {POINT{7, 9}, POINT{7, 9}}}) {
+    for (const auto& [told, is] : {std::pair{IN_POPUP, pointer}, {POINT{7, 9}, POINT{7, 9}}}) {
         mouse(told.x, told.y);
         button(told.x, told.y, SDL_BUTTON_LEFT, 1, true);
         button(told.x, told.y, SDL_BUTTON_LEFT, 1, false);
@@ -278,6 +278,7 @@ TEST_F(Input, TypingFollowsTheClickThatMovedTheFocus) {
         if (m.message == WM_LBUTTONDOWN) SetFocus(child.w);
         return {};
     };
+    key('a', SDL_SCANCODE_A); // without a key, the text might count as the last test's shortcut
     text("a");
     button(110, 60, SDL_BUTTON_LEFT, 1, true);
     button(110, 60, SDL_BUTTON_LEFT, 1, false);
@@ -431,6 +432,8 @@ TEST_F(Input, TheWheelScrollsTheWindowUnderTheMouse) {
     e.wheel.mouseX = 110;
     e.wheel.mouseY = 60;
     SetCapture(main.w); // has no effect
+    // The X server presses a button for each notch. Without that, this one might belong to the last test's small steps.
+    tellButton(true, 1);
     push(e);
     settle();
     ReleaseCapture();
@@ -699,12 +702,13 @@ TEST_F(MethodFields, WorkWithoutAHangingMethod) {
 namespace {
 struct KeyToTalk : Fields {
     void SetUp() override {
+        ASSERT_TRUE(bringKeyboard(main));
         qv_talkWith('V');
-        qvs().keyboardAway = false; // an earlier test may have lost the keyboard with its window
         SetFocus(field);
         settle();
     }
     void TearDown() override {
+        qv_drawnBox = [] { return HWND(nullptr); };
         qv_talkWith(0);
         Fields::TearDown();
     }
@@ -773,7 +777,6 @@ TEST_F(KeyToTalk, LeavesNoLetterInABoxThatTheClientDraws) {
     EXPECT_EQ(characters, L"v\b");
     letGo('v');
     settle();
-    qv_drawnBox = [] { return HWND(nullptr); };
 }
 
 TEST_F(KeyToTalk, TalksImmediatelyWhereItTypesNothing) {
@@ -817,7 +820,6 @@ TEST_F(KeyToTalk, StillWorksInShortcuts) {
 // press.
 TEST_F(KeyToTalk, AMouseButtonTalksAgainAtTheFirstPressInThisProgram) {
     const auto talks = [] { return GetAsyncKeyState(VK_XBUTTON1) < 0; };
-    Window visible;
     Driver hand(getpid());
     hand.move(20, 20);
     ASSERT_TRUE(runUntil([&] { return hand.hasKeyboard(); }));

@@ -34,7 +34,15 @@ struct Window {
         w = CreateWindowExW(m.exStyle, m.cls, L"Test", m.style, m.x, m.y, m.width, m.height, m.parent, nullptr, nullptr,
                             this);
     }
-    ~Window() { DestroyWindow(w); }
+    ~Window() {
+        DestroyWindow(w);
+        if (!qvs().wins.empty()) return;
+        // The last window has gone, so the test ends: what it has pressed must not be held in the next one.
+        qvs().held = {};
+        for (auto& key : qvs().keys) key = 0;
+        qvs().staleButtons = 0;
+        qvs().lostPlace.reset();
+    }
     Window(const Window&) = delete;
 
     int count(UINT msg) const {
@@ -73,6 +81,13 @@ bool runUntil(Question&& question, int patienceMs = 30000) {
 }
 inline void runFor(int ms) {
     runUntil([] { return false; }, ms);
+}
+
+// Gives a window the keyboard, and returns when the client has heard of it. Before that, the client may still have to
+// hear that an earlier test's window has lost the keyboard: then it counts no key as held.
+inline bool bringKeyboard(const Window& to) {
+    SetForegroundWindow(to.w);
+    return runUntil([&] { return to.last(WM_ACTIVATE) && to.last(WM_ACTIVATE)->wParam; });
 }
 
 // Fills the whole client area; for use in WM_PAINT.
