@@ -28,6 +28,7 @@ inline void closeTestWindow() {
     SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // the client's procedure would end the program
     DestroyWindow(g_hwnd);
     g_hwnd = nullptr;
+    g_wantFrames = false; // otherwise the next test's window is painted again and again
     for (EditSlot& f : g_f) f = {};
     g_mainCtx = {};
 }
