@@ -70,6 +70,7 @@ private:
             g_g = &graphics;
             g_ctx = &g_mainCtx;
             beginFrame();
+            g_paintAt = GetTickCount(); // what an earlier test has drawn is no longer on the screen
             g_scrollAreas.clear();
             g_tab.clear();
             for (EditSlot& f : g_f) f.placed = false;
