@@ -155,6 +155,11 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     // The card gets the keyboard, so that the first words to this person are not posted in the channel. But a user who
     // has begun a message there goes on writing it.
     const bool writesThere = hasBegunText();
+    static long long shown = 0;             // whose card has opened last
+    if (std::exchange(shown, uid) != uid) { // the next click on a row may be on another person, who has moved there
+        closeOverlays(OV_ANCHORED);
+        g_closedAnchor = {};
+    }
     if (toggleGuard(anchor)) {
         clickOnce(0);                 // the second half of a double click opens it again
         g_clickMissed = !writesThere; // what is typed now may still be for this person

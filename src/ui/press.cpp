@@ -533,12 +533,14 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
     return shows || drags;
 }
 
+constexpr int SLIP = 16; // so far apart the two halves of a double click may be, in pixels at scale 1
+
 // True if a press on `now` is the second half of a double click that has slipped off its control. That may have closed
 // its menu or notice. But in its place there may be the same control with a new value, or the next row of a list.
 static bool slipsOff(const Spot& now, POINT at, unsigned when) {
     const Spot& aim = g_lastPress.aim;
     const int once = g_lastPress.onceMs;
-    return repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), 16) && aim.clicks &&
+    return repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), SLIP) && aim.clicks &&
            !same(now, aim) && (once || !samePlace(spotIn(g_screen, at).rect, aim.rect));
 }
 
@@ -547,8 +549,9 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
     if (pressed && pressed->click && slipsOff(spotOf(*pressed), at, when)) {
-        g_mousePress = g_lastPress.missed ? MousePress::REFUSED : MousePress::REPEATS;
-        g_clickMissed = g_lastPress.missed;
+        constexpr int CORRECTION_MS = 300; // after this time, the user may mean to correct the first click
+        g_clickMissed = g_lastPress.missed || !repeatsPress(at, when, CORRECTION_MS, SLIP);
+        g_mousePress = g_clickMissed ? MousePress::REFUSED : MousePress::REPEATS;
         return false;
     }
     if (!pressed) {

@@ -847,6 +847,20 @@ TEST_F(Enter, TextAfterTheCardOfThePersonWhoseConversationIsOpenIsPostedThere) {
     }
 }
 
+TEST_F(Enter, AClickOpensTheCardOfSomebodyWhoHasMovedToThePlaceOfTheLastOne) {
+    meetTovi();
+    const RECT row{300, 300, 400, 340};
+    for (const bool open : {true, false}) {
+        openProfileCard(2, 7, row);
+        if (!open) closeOverlays(OV_ANCHORED), g_closedAnchor = row, g_closedAt = GetTickCount(); // by the press
+        openProfileCard(3, 7, row);
+        ASSERT_EQ(g_overlays.size(), 1u) << open;
+        EXPECT_EQ(g_overlays[0]->ownerId, 3);
+        openProfileCard(3, 7, row);
+        EXPECT_TRUE(g_overlays.empty()) << "a second click closes it";
+    }
+}
+
 TEST_F(Enter, TextAfterADoubleClickThatSlipsOffANameIsNotPosted) {
     receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ahoy"}}});
     frame();

@@ -497,6 +497,7 @@ TEST_F(Press, ADoubleClickThatSlipsDoesNotHitWhatLayBelow) {
         moveTo(hand = {HERE.x + slip, HERE.y});
         click();
         EXPECT_EQ(heard(), result) << once << ", " << pause << ", " << slip;
+        EXPECT_EQ(g_clickMissed, slip == 10 && pause == 600 && once) << "may have been meant for the second control";
     }
 }
 
