@@ -109,7 +109,7 @@ static unsigned g_newsCount = 1; // counts the changes that came by themselves
 static struct {
     POINT pointer = ANYWHERE;
     unsigned at = 0;
-    unsigned news = 0;     // g_newsCount at that time; one less if the next frame may still show news
+    unsigned news = 0;     // g_newsCount at that time
     bool answered = false; // an answer has arrived since, and `at` is its time
     bool enter = false;    // it was the Enter key
 } g_lastInput;
@@ -147,25 +147,16 @@ void windowCame() {
     notePointer(cursor(), g_windowCameAt);
 }
 
-static bool g_newsToo = false;    // the next frame may show news
-static bool g_newsBefore = false; // the same, without the packet that came last
-static unsigned g_newsAt = 0;     // tick of the latest news
+static bool g_newsToo = false; // others have changed something since the last input, and since the last frame
 void changeByUser(POINT pointer) {
-    constexpr int UNSEEN_MS = 100; // older news has asked for no frame: it has changed nothing
-    const unsigned now = GetTickCount();
-    // What a key or the wheel does shows in the same frame as newer news. After a click, that would refuse the next.
-    const bool byClick = pointer.x != ANYWHERE.x;
-    g_newsToo = g_newsToo && !byClick && int(now - g_newsAt) < UNSEEN_MS;
-    g_lastInput = {pointer, now, g_newsCount - g_newsToo, false};
+    g_lastInput = {pointer, unsigned(GetTickCount()), g_newsCount, false};
+    g_newsToo = false;
 }
 void changeByOthers() {
     g_newsCount++;
-    g_newsBefore = std::exchange(g_newsToo, true);
-    g_newsAt = GetTickCount();
+    g_newsToo = true;
 }
-void changeShowsLater() { g_newsToo = g_newsBefore; }
 void changeAwaited() {
-    g_newsBefore = g_newsToo;
     g_lastInput.at = GetTickCount();
     g_mainCtx.awaited = true;
     if (!qv_byUser()) { // an answer may arrive at any time, as news does
@@ -178,6 +169,10 @@ void noteInput(const MSG& m) {
     constexpr UINT KEYS_AND_WHEEL[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_CHAR, WM_HOTKEY, WM_MOUSEWHEEL, WM_MOUSEHWHEEL};
     constexpr UINT MARKING[] = {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP};
     if (std::ranges::count(KEYS_AND_WHEEL, m.message)) {
+        if (g_newsToo && g_hwnd) { // otherwise the next frame would show the news as if the key had brought it
+            InvalidateRect(g_hwnd, nullptr, FALSE);
+            UpdateWindow(g_hwnd);
+        }
         changeByUser();
         g_lastInput.enter = m.wParam == VK_RETURN && (m.message == WM_KEYDOWN || m.message == WM_CHAR);
         if (g_lastInput.enter) g_enterAt = g_lastInput.at;
@@ -502,8 +497,8 @@ const char* refusalOn(const UiCtx& ctx, const Hit& h) {
 
 void passTime(int ms) {
     for (Change& change : g_changes) change.at -= ms;
-    for (unsigned* at : {&g_lastInput.at, &g_newsAt, &g_lastPress.at, &g_restsSince, &g_frameAt, &g_windowCameAt,
-                         &g_pressedAt, &g_enterAt})
+    for (unsigned* at :
+         {&g_lastInput.at, &g_lastPress.at, &g_restsSince, &g_frameAt, &g_windowCameAt, &g_pressedAt, &g_enterAt})
         *at -= ms;
 }
 
@@ -535,20 +530,21 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
 
 constexpr int SLIP = 16; // so far apart the two halves of a double click may be, in pixels at scale 1
 
-// True if a press on `now` is the second half of a double click that has slipped off its control. That may have closed
-// its menu or notice. But in its place there may be the same control with a new value, or the next row of a list.
-static bool slipsOff(const Spot& now, POINT at, unsigned when) {
+// True if a press on `pressed` is the second half of a double click that has slipped off its control, which may have
+// gone with its menu or notice. In its place there may be its new value, or the next row of a list: that is no slip.
+static bool slipsOff(const std::optional<Hit>& pressed, POINT at, unsigned when) {
     const Spot& aim = g_lastPress.aim;
     const int once = g_lastPress.onceMs;
-    return repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), SLIP) && aim.clicks &&
-           !same(now, aim) && (once || !samePlace(spotIn(g_screen, at).rect, aim.rect));
+    if (!aim.clicks || !repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), SLIP)) return false;
+    if (!pressed) return farApart(g_lastPress.pointer, at); // refused, because the first half has moved something there
+    return pressed->click && !same(spotOf(*pressed), aim) && (once || !samePlace(spotIn(g_screen, at).rect, aim.rect));
 }
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
-    if (pressed && pressed->click && slipsOff(spotOf(*pressed), at, when)) {
+    if (slipsOff(pressed, at, when)) {
         constexpr int CORRECTION_MS = 300; // after this time, the user may mean to correct the first click
         g_clickMissed = g_lastPress.missed || !repeatsPress(at, when, CORRECTION_MS, SLIP);
         g_mousePress = g_clickMissed ? MousePress::REFUSED : MousePress::REPEATS;

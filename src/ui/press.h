@@ -84,7 +84,6 @@ void noteInput(const MSG& m);                // called by the main loop with eac
 void changeByUser(POINT pointer = ANYWHERE); // what changes now is the user's doing, with the pointer there
 void changeAwaited();                        // the next frame shows what the user has asked for: an answer or a dialog
 void changeByOthers();                       // the next frame may show news that the user does not wait for
-void changeShowsLater();                     // the packet that came last shows only in a later frame
 void windowCame();                           // a link has brought the main window over another program
 void noteFrame(UiCtx& ctx);                  // called at the end of each frame
 void noteWindows();                          // called when popups have opened, moved or closed

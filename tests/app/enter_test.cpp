@@ -683,6 +683,31 @@ TEST_F(Enter, SomebodyWhoComesOnlineDoesNotSpoilTheClickAfterEsc) {
     EXPECT_EQ(g_selChan, 6);
 }
 
+// The list has moved, but nobody can have seen that yet.
+TEST_F(Enter, AClickAfterAKeyCountsForThePersonWhoWasThereBeforeSomebodyCame) {
+    receive("sync", {{{"k", "u"}, {"uid", "2"}, {"name", "mira"}, {"display", "Mira"}, {"status", "online"}}});
+    for (const char* uid : {"3", "4"}) { // 3 comes online, 4 joins
+        const auto user = [uid](const char* status) -> Rec {
+            return {{"k", "u"}, {"uid", uid}, {"name", "ada"}, {"display", "Ada"}, {"status", status}};
+        };
+        const Rec member{{"k", "m"}, {"gid", "7"}, {"uid", uid}};
+        if (*uid == '3') receive("sync", {user("offline"), member});
+        frame();
+        pass(5000);
+        const auto row = find("Mira", {g_W - 250, 0, g_W, g_H});
+        ASSERT_TRUE(row);
+        if (*uid == '3') receive("sync", {user("online")});
+        else receive("sync", {user("online"), member});
+        stroke(VK_END);
+        ASSERT_NE(find("Mira", {g_W - 250, 0, g_W, g_H})->top, row->top);
+        pass(150);
+        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) mouse(message, middle(*row));
+        ASSERT_EQ(g_overlays.size(), 1u) << uid;
+        EXPECT_EQ(g_overlays[0]->ownerId, 2) << uid;
+        closeOverlays(OV_ANCHORED);
+    }
+}
+
 TEST_F(Enter, TextAfterAClickThatSlippedWhileEnterWasPressedIsNotPosted) {
     const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
     ASSERT_TRUE(place);

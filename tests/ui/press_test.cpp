@@ -215,8 +215,7 @@ TEST_F(Press, AControlThatJustAppearedTakesNoPress) {
     EXPECT_EQ(heard(), "b");
 
     old(List{"ab"});
-    changeByOthers(); // news that has changed nothing, before the wheel turned
-    passTime(200);
+    changeByOthers(); // news before the wheel turned
     changeByUser();
     frame(List{"ab", -40});
     click();
@@ -407,20 +406,6 @@ TEST_F(Press, AnAnswerDoesNotExcuseNewsThatCameWithIt) {
     EXPECT_EQ(heard(), "ab");
 }
 
-TEST_F(Press, AKeyDoesNotExcuseNewsThatCameJustBeforeIt) {
-    for (const bool shown : {false, true}) { // before the key
-        SetUp();
-        old(List{"ab"});
-        changeByOthers();
-        if (shown) frame(List{"ab"});
-        changeByUser();
-        frame(List{"cab"});
-        passTime(300);
-        click();
-        EXPECT_EQ(heard(), shown ? "c" : "") << "a key may bring a list, but nobody expects what others have sent";
-    }
-}
-
 TEST_F(Press, NewsDuringAClickDoesNotSpoilTheNextOne) {
     old(List{"abc"});
     down();
@@ -498,6 +483,22 @@ TEST_F(Press, ADoubleClickThatSlipsDoesNotHitWhatLayBelow) {
         click();
         EXPECT_EQ(heard(), result) << once << ", " << pause << ", " << slip;
         EXPECT_EQ(g_clickMissed, slip == 10 && pause == 600 && once) << "may have been meant for the second control";
+    }
+}
+
+// An unread person leaves the rail.
+TEST_F(Press, TheSecondHalfOfAShakyDoubleClickOnARowThatGoesIsNoMissedClick) {
+    for (const auto& [pause, missed] : {std::pair{200, false}, {400, true}}) { // 400: may be a correction
+        SetUp();
+        old(List{"ab"});
+        click();
+        clickOnce(1000);
+        frame(List{"b"});
+        passTime(pause);
+        moveTo(hand = {HERE.x + 12, HERE.y});
+        click();
+        EXPECT_EQ(heard(), "a");
+        EXPECT_EQ(g_clickMissed, missed) << pause;
     }
 }
 

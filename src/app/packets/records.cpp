@@ -9,7 +9,6 @@
 #include "store/people.h"
 #include "store/screen.h"
 #include "ui/nextframe.h"
-#include "ui/press.h"
 #include "ui/theme.h"
 #include "ui/window.h"
 
@@ -42,7 +41,6 @@ static void onSync(const Pkt& p) {
     applyFrom(p, 0);
     if (g_recordsRev == revision) { // only presences have changed
         invalidateCards();
-        changeShowsLater();
         return frameIn(PRESENCE_MS);
     }
     if (before != (g_me.plusUntil > serviceNow())) { // custom colours belong to Quor+
