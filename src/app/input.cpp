@@ -93,7 +93,8 @@ static void release(POINT p) {
     if (!isSlider && (!drag.active || slipped || (back && quick))) runIn(g_mainCtx, click);
     else if (click && drag.kind == DRAG_TEXT)
         g_clickMissed = true; // a mention may have been clicked, although the pointer has slipped
-    if (drag.carried && !quick && (inList || drag.kind == DRAG_TEXT)) g_clickMissed = false; // dragged on purpose
+    const bool carried = drag.carried && (inList || drag.kind == DRAG_TEXT);
+    if (!quick && (moved || carried)) g_clickMissed = false; // dragged on purpose
     if (moved) changeByUser(); // the user watches where the row goes, and may click on it immediately
     giveFocus();               // letters may follow before the next frame
     saveWaitingPrefs();        // what a slider has changed

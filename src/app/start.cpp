@@ -204,6 +204,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     for (HFONT font : F) lineHeight(font); // loads the fonts while the client connects, so that no frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);
+        paintNewsBefore(msg);
         if (isUnmeantKey(msg)) continue;
         noteInput(msg);
         DispatchMessageW(&msg);

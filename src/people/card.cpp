@@ -156,7 +156,7 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     // has begun a message there goes on writing it.
     const bool writesThere = hasBegunText();
     static long long shown = 0;             // whose card has opened last
-    if (std::exchange(shown, uid) != uid) { // the next click on a row may be on another person, who has moved there
+    if (std::exchange(shown, uid) != uid) { // this person may have moved to the place of the last one
         closeOverlays(OV_ANCHORED);
         g_closedAnchor = {};
     }

@@ -2,6 +2,7 @@
 // buffers; the device fills or plays them, and signals an event for each one that is done.
 // Called by the voice engine and the recorder of voice messages. Any thread.
 #pragma once
+#include <atomic>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -33,6 +34,7 @@ QvWave* openSoundDevice(bool capture, SoundChoice choice, HANDLE event);
 bool isChosenSoundDevice(const QvWave* device);
 bool isBestSoundDevice(QvWave* device);        // false if another device should be open now; never waits
 bool isSoundDeviceMuted(const QvWave* device); // a microphone, in the system; as isBestSoundDevice last saw it
+extern std::atomic<bool> soundServerHasRun;    // so one will come back; a test that ends its server resets this
 bool soundDevicesMayCome();                    // false if no sound server has run yet: only servers report new devices
 
 bool queueSound(QvWave* device, WAVEHDR* buffer); // returns false if the device was unplugged

@@ -245,7 +245,9 @@ static void onButton(QvWnd* top, const SDL_MouseButtonEvent& e) {
 }
 
 static void onWheel(QvWnd* top, const SDL_MouseWheelEvent& e) {
+    const auto lost = qvs().lostPlace;
     POINT p = inPixels(top, e.mouseX, e.mouseY);
+    qvs().lostPlace = lost; // the next click may still have that place
     const LPARAM onScreen = MAKELPARAM(p.x + top->rect.left, p.y + top->rect.top);
     while (top && top->exStyle & WS_EX_TRANSPARENT) top = behind(top, &p);
     if (!top) return;

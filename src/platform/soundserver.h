@@ -1,7 +1,6 @@
 // Asks the sound server, PulseAudio or another that speaks its protocol, what SDL does not tell: whether the server
 // still runs, which microphone is the default one, and which ones are muted. Called by audio.cpp, under its lock.
 #pragma once
-#include <atomic>
 #include <string>
 #include <vector>
 
@@ -9,7 +8,6 @@ namespace qv {
 
 void connectToSoundServer(); // begins to connect, and doesn't wait
 bool soundServerRuns();
-extern std::atomic<bool> soundServerHasRun; // so one will come back; a test that ends its server resets this
 
 // Returns the place of the default microphone among SDL's names. If the default source is no microphone, that of
 // another one; -1 if there is none. Waits only for the server's first answer after connectToSoundServer().

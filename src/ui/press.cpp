@@ -165,14 +165,17 @@ void changeAwaited() {
     }
 }
 
+constexpr UINT KEYS_AND_WHEEL[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_CHAR, WM_HOTKEY, WM_MOUSEWHEEL, WM_MOUSEHWHEEL};
+
+void paintNewsBefore(const MSG& m) {
+    if (!g_newsToo || !g_hwnd || !std::ranges::count(KEYS_AND_WHEEL, m.message)) return;
+    InvalidateRect(g_hwnd, nullptr, FALSE);
+    UpdateWindow(g_hwnd);
+}
+
 void noteInput(const MSG& m) {
-    constexpr UINT KEYS_AND_WHEEL[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_CHAR, WM_HOTKEY, WM_MOUSEWHEEL, WM_MOUSEHWHEEL};
     constexpr UINT MARKING[] = {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP};
     if (std::ranges::count(KEYS_AND_WHEEL, m.message)) {
-        if (g_newsToo && g_hwnd) { // otherwise the next frame would show the news as if the key had brought it
-            InvalidateRect(g_hwnd, nullptr, FALSE);
-            UpdateWindow(g_hwnd);
-        }
         changeByUser();
         g_lastInput.enter = m.wParam == VK_RETURN && (m.message == WM_KEYDOWN || m.message == WM_CHAR);
         if (g_lastInput.enter) g_enterAt = g_lastInput.at;
@@ -531,7 +534,8 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
 constexpr int SLIP = 16; // so far apart the two halves of a double click may be, in pixels at scale 1
 
 // True if a press on `pressed` is the second half of a double click that has slipped off its control, which may have
-// gone with its menu or notice. In its place there may be its new value, or the next row of a list: that is no slip.
+// gone with its menu or notice. If something else is now exactly in its place, such as its new value or the next row of
+// a list, that is no slip, unless the first half has called clickOnce.
 static bool slipsOff(const std::optional<Hit>& pressed, POINT at, unsigned when) {
     const Spot& aim = g_lastPress.aim;
     const int once = g_lastPress.onceMs;

@@ -80,7 +80,11 @@ void clickOnce(int ms = DOUBLE_CLICK_MS);
 
 constexpr POINT ANYWHERE{-30000, -30000}; // for keys and the wheel: the user watches all that they change
 
-void noteInput(const MSG& m);                // called by the main loop with each message, before any window gets it
+// The main loop calls these two with each message, before any window gets it. News is painted before a key, or the next
+// frame would show it as if the key had brought it.
+void paintNewsBefore(const MSG& m);
+void noteInput(const MSG& m);
+
 void changeByUser(POINT pointer = ANYWHERE); // what changes now is the user's doing, with the pointer there
 void changeAwaited();                        // the next frame shows what the user has asked for: an answer or a dialog
 void changeByOthers();                       // the next frame may show news that the user does not wait for

@@ -122,6 +122,7 @@ static void dispatch(const MSG& m) {
 void MainWindow::handle(HWND to, UINT message, WPARAM wp, LPARAM lp) {
     const MSG m{to, message, wp, lp, GetTickCount()};
     qvs().inputAt = m.time; // isUnmeantKey asks which keys are held
+    paintNewsBefore(m);
     if (!isUnmeantKey(m)) dispatch(m);
     qvs().inputAt = 0;
 }

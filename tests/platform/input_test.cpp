@@ -111,6 +111,10 @@ TEST_F(Input, AClickAfterThePopupUnderThePointerHasGoneCountsWhereThePointerIs) 
     POINT pointer;
     GetCursorPos(&pointer);
     ScreenToClient(main.w, &pointer);
+    SDL_Event notch = {.wheel = {.type = SDL_MOUSEWHEEL, .windowID = main.w->sdlId, .preciseY = 1}};
+    notch.wheel.mouseX = pointer.x; // SDL tells the right place for the wheel
+    notch.wheel.mouseY = pointer.y;
+    push(notch);
     for (const auto& [told, is] : {std::pair{IN_POPUP, pointer}, {POINT{7, 9}, POINT{7, 9}}}) {
         mouse(told.x, told.y);
         button(told.x, told.y, SDL_BUTTON_LEFT, 1, true);

@@ -7,7 +7,7 @@
 
 #include <stdexcept>
 
-#include "platform/soundserver.h"
+#include "platform/audio.h"
 #include "platform/support.h"
 
 class SoundServer {
