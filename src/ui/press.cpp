@@ -548,6 +548,13 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
+    // Who clicks on a server and at once on the place of its channel hasn't seen that the first click was missed.
+    const bool unseen = g_lastPress.missed && int(when - g_lastPress.at) < FASTEST_MS;
+    if (unseen && pressed && pressed->click && farApart(g_lastPress.pointer, at, ELSEWHERE)) {
+        g_mousePress = MousePress::REFUSED;
+        g_clickMissed = true;
+        return false;
+    }
     if (slipsOff(pressed, at, when)) {
         constexpr int CORRECTION_MS = 300; // after this time, the user may mean to correct the first click
         g_clickMissed = g_lastPress.missed || !repeatsPress(at, when, CORRECTION_MS, SLIP);

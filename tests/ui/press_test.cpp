@@ -430,7 +430,7 @@ TEST_F(Press, ADoubleClickThatSlipsOffItsControlIsStillMeantForIt) {
     } clicks[] = {
         {list, 0, 46, 46, ""},
         {list, 0, 46, 38, "a"},
-        {list, 0, 46, 100, "c"},
+        {list, 0, 46, 100, ""},
         {list, 0, 36, 46, "a"},
         {list, 600, 36, 46, "a"},
         {list, 0, 36, 100, "ac"},
@@ -483,6 +483,23 @@ TEST_F(Press, ADoubleClickThatSlipsDoesNotHitWhatLayBelow) {
         click();
         EXPECT_EQ(heard(), result) << once << ", " << pause << ", " << slip;
         EXPECT_EQ(g_clickMissed, slip == 10 && pause == 600 && once) << "may have been meant for the second control";
+    }
+}
+
+// The first click opens a server, and the second one is aimed at the place where its channel will be.
+TEST_F(Press, AClickJustAfterAMissedOneIsMissedToo) {
+    for (const auto& [pause, result] : {std::pair{200, ""}, {400, "c"}}) {
+        SetUp();
+        old(List{"abc"});
+        news(List{"xyc"});
+        passTime(50);
+        click();
+        EXPECT_EQ(heard(), "") << "a has gone";
+        passTime(pause);
+        moveTo(hand = {HERE.x, 100});
+        click();
+        EXPECT_EQ(heard(), result);
+        EXPECT_EQ(g_clickMissed, pause == 200);
     }
 }
 
