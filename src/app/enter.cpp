@@ -107,7 +107,7 @@ void keyTargetChanged(bool expected) {
 
 // True if a click on this window may open something that gets the keyboard.
 static bool mayOpen(const MSG& click) {
-    if (!IsWindow(click.hwnd)) return true; // a notice that its click has closed
+    if (!IsWindow(click.hwnd)) return true; // its click has closed this popup, such as a notice
     const auto popup = std::ranges::find(g_overlays, click.hwnd, &Overlay::hwnd);
     if (popup == g_overlays.end() || g_mousePress == MousePress::REFUSED) // what was there before may be meant
         return g_scr == Scr::Main && g_mo.kind == Mo::None;

@@ -539,7 +539,8 @@ constexpr int SLIP = 16; // so far apart the two halves of a double click may be
 static bool slipsOff(const std::optional<Hit>& pressed, POINT at, unsigned when) {
     const Spot& aim = g_lastPress.aim;
     const int once = g_lastPress.onceMs;
-    if (!aim.clicks || !repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), SLIP)) return false;
+    const bool onControl = aim.clicks || g_lastPress.missed;
+    if (!onControl || !repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), SLIP)) return false;
     if (!pressed) return farApart(g_lastPress.pointer, at); // refused, because the first half has moved something there
     return pressed->click && !same(spotOf(*pressed), aim) && (once || !samePlace(spotIn(g_screen, at).rect, aim.rect));
 }
@@ -548,16 +549,19 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();
     std::optional<Hit> pressed = pressedAt(ctx, p, when, &Hit::click);
     const POINT at = onScreen(ctx, p);
-    // Who clicks on a server and at once on the place of its channel hasn't seen that the first click was missed.
+    // A user who clicks on a server and immediately on the place of its channel hasn't seen that the first click was
+    // missed.
     const bool unseen = g_lastPress.missed && int(when - g_lastPress.at) < FASTEST_MS;
     if (unseen && pressed && pressed->click && farApart(g_lastPress.pointer, at, ELSEWHERE)) {
+        g_lastPress = {at, when, AIMING_MS, true, true, true};
         g_mousePress = MousePress::REFUSED;
         g_clickMissed = true;
         return false;
     }
     if (slipsOff(pressed, at, when)) {
-        constexpr int CORRECTION_MS = 300; // after this time, the user may mean to correct the first click
-        g_clickMissed = g_lastPress.missed || !repeatsPress(at, when, CORRECTION_MS, SLIP);
+        constexpr int CORRECTION_MS = 300; // after this time, a click beside the first control may be a correction
+        const bool corrects = !repeatsPress(at, when, CORRECTION_MS, SLIP) && !PtInRect(&g_lastPress.aim.rect, at);
+        g_clickMissed = g_lastPress.missed || corrects;
         g_mousePress = g_clickMissed ? MousePress::REFUSED : MousePress::REPEATS;
         return false;
     }

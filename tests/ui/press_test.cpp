@@ -482,7 +482,7 @@ TEST_F(Press, ADoubleClickThatSlipsDoesNotHitWhatLayBelow) {
         moveTo(hand = {HERE.x + slip, HERE.y});
         click();
         EXPECT_EQ(heard(), result) << once << ", " << pause << ", " << slip;
-        EXPECT_EQ(g_clickMissed, slip == 10 && pause == 600 && once) << "may have been meant for the second control";
+        EXPECT_FALSE(g_clickMissed);
     }
 }
 
@@ -500,22 +500,42 @@ TEST_F(Press, AClickJustAfterAMissedOneIsMissedToo) {
         click();
         EXPECT_EQ(heard(), result);
         EXPECT_EQ(g_clickMissed, pause == 200);
+        passTime(200);
+        click();
+        EXPECT_EQ(heard(), result) << "the second half of a double click";
     }
+}
+
+TEST_F(Press, ADoubleClickThatSlipsIsRefusedAsAWhole) {
+    old(List{"ab"});
+    news(List{"nab"});
+    passTime(350);
+    click();
+    passTime(180);
+    moveTo(hand = {HERE.x + 10, HERE.y});
+    click();
+    EXPECT_EQ(heard(), "");
+    EXPECT_TRUE(g_clickMissed);
 }
 
 // An unread person leaves the rail.
 TEST_F(Press, TheSecondHalfOfAShakyDoubleClickOnARowThatGoesIsNoMissedClick) {
-    for (const auto& [pause, missed] : {std::pair{200, false}, {400, true}}) { // 400: may be a correction
+    const struct {
+        int pause, slip;
+        bool missed;
+    } clicks[] = {{200, 12, false}, {400, -12, false}, {400, 12, true}}; // the last one may correct the first click
+    for (const auto& [pause, slip, missed] : clicks) {
         SetUp();
         old(List{"ab"});
+        moveTo(hand = {HERE.x, 36}); // the row ends at 40
         click();
         clickOnce(1000);
         frame(List{"b"});
         passTime(pause);
-        moveTo(hand = {HERE.x + 12, HERE.y});
+        moveTo(hand = {HERE.x, 36 + slip});
         click();
         EXPECT_EQ(heard(), "a");
-        EXPECT_EQ(g_clickMissed, missed) << pause;
+        EXPECT_EQ(g_clickMissed, missed) << pause << ", " << slip;
     }
 }
 
