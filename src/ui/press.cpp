@@ -541,7 +541,7 @@ static bool slipsOff(const std::optional<Hit>& pressed, POINT at, unsigned when)
     const int once = g_lastPress.onceMs;
     const bool onControl = aim.clicks || g_lastPress.missed;
     if (!onControl || !repeatsPress(at, when, std::clamp(once, DOUBLE_CLICK_MS, SLOW_DOUBLE_MS), SLIP)) return false;
-    if (!pressed) return farApart(g_lastPress.pointer, at); // refused, because the first half has moved something there
+    if (!pressed) return farApart(g_lastPress.pointer, at); // refused, perhaps because of what the first half has moved
     return pressed->click && !same(spotOf(*pressed), aim) && (once || !samePlace(spotIn(g_screen, at).rect, aim.rect));
 }
 
@@ -559,9 +559,10 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
         return false;
     }
     if (slipsOff(pressed, at, when)) {
-        constexpr int CORRECTION_MS = 300; // after this time, a click beside the first control may be a correction
-        const bool corrects = !repeatsPress(at, when, CORRECTION_MS, SLIP) && !PtInRect(&g_lastPress.aim.rect, at);
-        g_clickMissed = g_lastPress.missed || corrects;
+        constexpr int SEEING_MS = 300; // after this time, it may be meant for what is there now
+        const Spot &aim = g_lastPress.aim, &here = spotIn(g_screen, at);
+        const bool another = !PtInRect(&aim.rect, at) || (sameKind(here, aim) && !same(here, aim));
+        g_clickMissed = g_lastPress.missed || (another && !repeatsPress(at, when, SEEING_MS, SLIP));
         g_mousePress = g_clickMissed ? MousePress::REFUSED : MousePress::REPEATS;
         return false;
     }

@@ -523,7 +523,7 @@ TEST_F(Press, TheSecondHalfOfAShakyDoubleClickOnARowThatGoesIsNoMissedClick) {
     const struct {
         int pause, slip;
         bool missed;
-    } clicks[] = {{200, 12, false}, {400, -12, false}, {400, 12, true}}; // the last one may correct the first click
+    } clicks[] = {{200, 12, false}, {200, -12, false}, {400, 12, true}, {400, -12, true}}; // 400: may be meant for b
     for (const auto& [pause, slip, missed] : clicks) {
         SetUp();
         old(List{"ab"});
