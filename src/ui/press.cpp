@@ -559,7 +559,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
         return false;
     }
     if (slipsOff(pressed, at, when)) {
-        constexpr int SEEING_MS = 300; // after this time, it may be meant for what is there now
+        constexpr int SEEING_MS = 300; // after this time, the press may be meant for what is there now
         const Spot &aim = g_lastPress.aim, &here = spotIn(g_screen, at);
         const bool another = !PtInRect(&aim.rect, at) || (sameKind(here, aim) && !same(here, aim));
         g_clickMissed = g_lastPress.missed || (another && !repeatsPress(at, when, SEEING_MS, SLIP));

@@ -519,7 +519,7 @@ TEST_F(Press, ADoubleClickThatSlipsIsRefusedAsAWhole) {
 }
 
 // An unread person leaves the rail.
-TEST_F(Press, TheSecondHalfOfAShakyDoubleClickOnARowThatGoesIsNoMissedClick) {
+TEST_F(Press, AShakyDoubleClickOnARowThatGoesIsNoMissedClickIfItIsQuick) {
     const struct {
         int pause, slip;
         bool missed;
