@@ -551,7 +551,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const POINT at = onScreen(ctx, p);
     // A user who clicks on a server and immediately on the place of its channel hasn't seen that the first click was
     // missed.
-    const bool unseen = g_lastPress.missed && int(when - g_lastPress.at) < FASTEST_MS;
+    const bool unseen = g_lastPress.refused && g_lastPress.missed && int(when - g_lastPress.at) < FASTEST_MS;
     if (unseen && pressed && pressed->click && farApart(g_lastPress.pointer, at, ELSEWHERE)) {
         g_lastPress = {at, when, AIMING_MS, true, true, true};
         g_mousePress = MousePress::REFUSED;

@@ -430,7 +430,7 @@ TEST_F(Press, ADoubleClickThatSlipsOffItsControlIsStillMeantForIt) {
     } clicks[] = {
         {list, 0, 46, 46, ""},
         {list, 0, 46, 38, "a"},
-        {list, 0, 46, 100, ""},
+        {list, 0, 46, 100, "c"},
         {list, 0, 36, 46, "a"},
         {list, 600, 36, 46, "a"},
         {list, 0, 36, 100, "ac"},
