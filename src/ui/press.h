@@ -30,7 +30,7 @@
 //    there, as "deaf", the controls that refuse a press, each with the rule.
 //    The second half of a double click doesn't count if the pointer has slipped to another control, by less than 16
 //    pixels: for 0.45 s, or up to 0.7 s if clickOnce says so. Nor does a press count that comes less than 0.25 s after a
-//    missed one elsewhere: it is meant for what that would have opened. "deaf" doesn't list these.
+//    refused one elsewhere: it is meant for what that would have opened. "deaf" doesn't list these.
 // 2. Before the release, the pointer had left the control or dragged it, or another program had come to the front.
 // 3. The click counted, but the same request is still pending, or was sent less than 0.45 s before. Then it isn't sent
 //    again (isRepeated, modals/requests.h).
