@@ -404,8 +404,8 @@ bool Link::overdue(DWORD now) const {
                  : now - unansweredSince > OVERDUE_MS && now - heardAt > UNUSUAL_MS;
 }
 
-// True if this connection gets more time although another one was found: an upload may have to start again on that one,
-// and would never end if all connections stall now and then. The additional time is as long as the silence was.
+// True if this connection gets more time although another one was found: an upload would start again on that one, and
+// would never end if all connections stall now and then. The additional time is as long as the silence was.
 bool Link::getsMoreTime(DWORD now) {
     constexpr DWORD LONGEST_MS = 20000, PIECE_MS = 30000; // a piece may take so long on a slow connection
     if (!nextFoundAt) nextFoundAt = now;

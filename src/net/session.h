@@ -181,8 +181,8 @@ struct Net {
     bool routeLoaded = false;
     bool lastRoundFailed = false;                           // then the next round waits longer for answers
     std::atomic<bool> seekingOver{false}, nextFound{false}; // stops the search for another connection; has found one
-    std::atomic<uint32_t> uploadedAt{0};  // tick of the last upload piece that would be lost with the connection, or 0
-    const std::unique_ptr<Line> nextLine; // a connection found while the current one is silent
+    std::atomic<uint32_t> uploadedAt{0};                    // tick of the last upload piece, or 0
+    const std::unique_ptr<Line> nextLine;                   // a connection found while the current one is silent
     std::thread thread, seeker;
 };
 

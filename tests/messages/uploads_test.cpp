@@ -84,95 +84,39 @@ TEST_F(Composer, UploadsFilesOneByOneInSmallPieces) {
     EXPECT_FALSE(packets[0].records[0].count("reply"));
 }
 
-namespace {
-struct Interrupted : Composer { // the connection is lost during an upload of three pieces
+// The service may have kept none of it.
+TEST_F(Composer, AnInterruptedFileBeginsAgain) {
     Folder folder;
-    int files = 0;
-    std::vector<size_t> ends; // of the pieces
-    void SetUp() override {
-        Composer::SetUp();
-        g_uploadPace = {};
-        folder.write("notes.txt", std::string(40'000, 'n'));
-        addPendingFile(W(folder / "notes.txt"));
-        key(VK_RETURN);
-        begins();
-        loseConnection();
-        has(ends[0]);
-        EXPECT_TRUE(sent("upload_chunk").empty()) << "it would leave a gap";
-        connect();
-        EXPECT_EQ(left(), 0u) << "first asks what has arrived";
+    for (const char* name : {"first.txt", "second.txt"}) {
+        folder.write(name, std::string(40'000, 'n'));
+        addPendingFile(W(folder / name));
     }
-    std::string fid() const { return "f" + std::to_string(files); }
-    static size_t left(std::vector<size_t>* ends = nullptr) {
+    const auto begins = [](const std::string& fid) {
+        const std::vector<Pkt> begun = soon("upload_begin");
+        EXPECT_EQ(begun.size(), 1u);
+        receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", fid}}});
         size_t bytes = 0;
-        const std::vector<Pkt> pieces = soon("upload_chunk");
-        for (const Pkt& p : pieces) {
-            bytes += p.g("d").size();
-            if (ends) ends->push_back(bytes);
-        }
-        return bytes;
-    }
-    void begins() {
-        const std::string key = soon("upload_begin").at(0).g("key");
-        files++;
-        receive("upload_ready", {{{"key", key}, {"fid", fid()}}});
-        ends.clear();
-        ASSERT_EQ(left(&ends), 40'000u);
-    }
-    void has(size_t bytes) { receive("upload_ack", {{{"fid", fid()}, {"got", std::to_string(bytes)}}}); }
-    void isPosted() {
-        receive("upload_done", {{{"fid", fid()}}});
-        const auto messages = sent("msg_send");
-        ASSERT_EQ(messages.size(), 1u);
-        EXPECT_EQ(messages[0].g("files"), fid());
-    }
-};
-} // namespace
-
-TEST_F(Interrupted, AnUploadContinuesAfterTheLastReceivedPiece) {
-    has(ends[0]);
-    has(ends[1]); // the lost connection had delivered another piece
-    EXPECT_EQ(left(), 0u) << "more answers may come";
-    has(ends[1]);
-    EXPECT_EQ(left(), 40'000 - ends[1]);
-    has(40'000);
-    isPosted();
-}
-
-TEST_F(Interrupted, ACompletedUploadIsPosted) {
-    has(40'000);
-    isPosted();
-}
-
-TEST_F(Interrupted, AnUploadRestartsWhereTheServiceKeepsNothing) {
-    const std::function<void()> answers[] = {
-        [] {
-            receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
-        },
-        [&] {
-            receive("upload_ack", {{{"fid", fid()}}});
-        },
-        [] {
-            g_up.answeredAt -= 3001;
-            uploadPump();
-            EXPECT_TRUE(g_up.askingKept) << "a picture may arrive before the answer";
-            g_net.answeredPing = GetTickCount();
-            uploadPump();
-            g_net.answeredPing = 0;
-        },
+        for (const Pkt& p : soon("upload_chunk")) bytes += p.g("d").size();
+        EXPECT_EQ(bytes, 40'000u);
+        return begun[0].g("name");
     };
-    for (const auto& answer : answers) {
-        answer();
-        begins();
-        loseConnection();
-        connect();
-        begins();
-        g_up.partialFiles = UploadJob::UNKNOWN;
-        g_up.losses = 0;
-        loseConnection();
-        connect();
-        EXPECT_EQ(left(), 0u) << "first asks what has arrived";
-    }
+    key(VK_RETURN);
+    EXPECT_EQ(begins("f1"), "first.txt");
+    receive("upload_done", {{{"fid", "f1"}}});
+    EXPECT_EQ(begins("f2"), "second.txt");
+    receive("upload_ack", {{{"fid", "f2"}, {"got", "16384"}}});
+    loseConnection();
+    frame();
+    EXPECT_TRUE(find("  2 of 2  -  50%")) << "nothing of the second file counts";
+    connect();
+    EXPECT_EQ(begins("f3"), "second.txt");
+    receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}}); // a piece in the middle may have been refused
+    connect();
+    EXPECT_EQ(begins("f4"), "second.txt");
+    for (const char* fid : {"f2", "f3", "f4", "f4"}) receive("upload_done", {{{"fid", fid}}});
+    const std::vector<Pkt> messages = sent("msg_send");
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_EQ(messages[0].g("files"), "f1,f4");
 }
 
 TEST_F(Composer, AFileWaitsUntilTheRecordsHaveArrived) {
@@ -186,31 +130,18 @@ TEST_F(Composer, AFileWaitsUntilTheRecordsHaveArrived) {
     EXPECT_EQ(soon("upload_begin").size(), 1u);
 }
 
-TEST_F(Interrupted, AnUploadRestartsIfTheReceivedSizeIsWrong) {
-    has(ends[1]);
-    has(ends[1]);
-    has(ends[1] + 1); // an earlier connection has delivered more
-    begins();
-    loseConnection();
-    connect();
-    has(ends[2] - 1); // a piece is missing
-    begins();
-    isPosted();
-}
-
-TEST_F(Interrupted, AnUploadRestartsAfterMaintenance) { // some pieces were refused, and others perhaps not
-    receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}});
-    loseConnection();
-    connect();
-    begins();
-}
-
 // A firewall or the service closes the connection at one position each time. On a train it may be lost anywhere.
 TEST_F(Composer, AFileThatBreaksEveryConnectionIsReturned) {
     Folder folder;
-    folder.write("big.bin", std::string(300'000, 'x'));
-    for (bool hungUp : {true, false}) {
-        g_net.hungUp = hungUp;
+    folder.write("big.bin", std::string(3'000'000, 'x'));
+    struct Line {
+        bool hungUp;
+        int apart; // bytes between the positions
+        int losses;
+    };
+    for (const Line& line : {Line{true, 20'000, 2}, Line{true, 1'500'000, 5}, Line{false, 20'000, 5}}) {
+        g_net.hungUp = line.hungUp;
+        g_uploadPace = {};
         g_pending.clear();
         addPendingFile(W(folder / "big.bin"));
         key(VK_RETURN);
@@ -218,14 +149,19 @@ TEST_F(Composer, AFileThatBreaksEveryConnectionIsReturned) {
         for (; g_up.active && losses < 9; losses++) {
             const std::string fid = "f" + std::to_string(losses);
             receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
-            receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + losses % 2 * 20'000)}}});
+            const long long end = 100'000 + losses % 2 * line.apart;
+            EXPECT_TRUE(eventually([&] {
+                deliverDiskWork();
+                sent("upload_chunk");
+                receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(std::min(end, g_up.sent))}}});
+                return g_up.acked == end;
+            }));
             forgetRequests();
             loseConnection();
             connect();
-            if (g_up.askingKept) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
         }
-        EXPECT_EQ(losses, hungUp ? 2 : 5);
-        EXPECT_TRUE(toasted("Sending big.bin keeps breaking the connection."));
+        EXPECT_EQ(losses, line.losses);
+        EXPECT_TRUE(toasted("The connection broke too often while sending big.bin."));
         g_toasts.clear();
     }
 }

@@ -43,7 +43,7 @@ static void begin(Request& r) {
 
 static File& own(Request& r) {
     auto f = r.w.files.find(r.text("fid"));
-    if (f == r.w.files.end() || f->second.owner != r.me().uid || (f->second.done && !r.text("d").empty()))
+    if (f == r.w.files.end() || f->second.owner != r.me().uid || f->second.done)
         throw Refusal{"That upload has ended."};
     return f->second;
 }
@@ -51,6 +51,7 @@ static File& own(Request& r) {
 static void chunk(Request& r) {
     File& f = own(r);
     std::string data = r.text("d");
+    if (data.empty() && f.size) throw Refusal{"A piece of a file can't be empty."};
     if (Id(data.size()) > CHUNK || Id(f.data.size() + data.size()) > f.size) {
         r.w.files.erase(f.fid);
         throw Refusal{"The file is larger than announced."};

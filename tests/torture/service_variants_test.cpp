@@ -52,15 +52,6 @@ Words after(const char* type, std::function<bool(const Pkt&)> fits) {
     };
 }
 
-// Packets about a file that another connection began are replaced by `tell`.
-Words ofOldFiles(std::function<std::vector<Pkt>(Pkt)> tell) {
-    return [=, begun = std::set<std::string>()](const Pkt& p) mutable {
-        if (p.type == "hello_ok") begun.clear();
-        if (p.type == "upload_ready") begun.insert(p.g("fid"));
-        return p.g("fid").empty() || begun.contains(p.g("fid")) ? std::vector{p} : tell(p);
-    };
-}
-
 // Changes each message that the service posts, also when it is sent again later.
 Words posting(std::function<void(Rec&)> as) {
     return [as](Pkt p) {
@@ -240,9 +231,6 @@ TEST_F(ServiceVariants, NoInterpretationLosesATextACallOrASignIn) {
 TEST_F(ServiceVariants, FilesArriveCompleteAfterALostConnection) {
     const std::pair<const char*, Words> variants[] = {
         {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
-        {"a file of the last connection gets no answer", ofOldFiles([](const Pkt&) { return std::vector<Pkt>{}; })},
-        {"a file of the last connection has lost its bytes",
-         ofOldFiles([](Pkt p) { return std::vector{p.s("got", 0)}; })},
         {"acknowledgements don't say how much has arrived",
          [](Pkt p) {
              if (p.type == "upload_ack") p.records[0].erase("got");

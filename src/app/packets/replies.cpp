@@ -265,7 +265,6 @@ static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
     g_mt.bypass = false;
     stopWaiting();
-    g_up.fid.clear(); // the file begins again, as a chunk in its middle may have been refused
     notSignedOutEverywhere();
     goScreen(Scr::Maintenance);
 }

@@ -157,7 +157,8 @@ int paintUploadBar(const RECT& box, int top) {
     strokeR(r, 13 * g_dpi, C.alt);
     icon(Ic::Upload, r.left + 16 * g_dpi, r.top + 12 * g_dpi, 18 * g_dpi, ink(C.accentHover));
     size_t count = g_up.text.files.size();
-    long long total = 0, sent = g_up.sent; // bytes
+    // In bytes. After a lost connection, the current file begins again.
+    long long total = 0, sent = g_recordsOutdated ? 0 : g_up.sent;
     for (size_t i = 0; i < count; i++) {
         const long long size = g_up.text.files[i].seen->size;
         total += size;

@@ -1,7 +1,6 @@
 #include "messages/composer/upload.h"
 
 #include <algorithm>
-#include <random>
 
 #include "base/base64.h"
 #include "base/diskwork.h"
@@ -22,13 +21,9 @@ namespace {
 
 const long long MOST_QUEUED = 786432; // most bytes in the send queue
 const uint32_t PATIENCE_MS = 2000;    // without an acknowledgement for this long, assume that they are rare
-// If the service answers pings, but hasn't said within this time how much of a file it has kept, it never will.
-const uint32_t ANSWER_MS = 3000;
 // Bytes read at a time. 25 times as many if another program writes to the file, so that a growing log can be sent.
 const long long BLOCK = 1 << 20;
 const size_t TINY_LIMIT = 1500; // most bytes of the preview inside the request
-
-bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
 
 // Returns a tiny JPEG, 24 pixels wide or high, that others see until the picture itself has loaded. Its orientation
 // also tells them whether the picture's width and height change places.
@@ -95,7 +90,7 @@ void uploadNext() {
 Text endUpload() {
     KillTimer(g_hwnd, TIMER_UPLOAD);
     repaint();
-    return std::exchange(g_up, {.partialFiles = g_up.partialFiles}).text;
+    return std::exchange(g_up, {}).text;
 }
 
 void startUpload(Text text) {
@@ -130,7 +125,6 @@ void uploadFileSeen(const SeenFile& seen) {
 }
 
 static void resetFile() {
-    g_up.askingKept = g_up.resumed = false;
     g_up.sent = g_up.acked = 0;
     g_up.unanswered.clear();
     g_up.readAhead.clear();
@@ -141,7 +135,6 @@ static void resetFile() {
 
 static void restartFile() {
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
-    if (g_up.askingKept && g_up.partialFiles == UploadJob::UNKNOWN) g_up.partialFiles = UploadJob::UNANSWERED;
     resetFile();
     uploadNext();
 }
@@ -155,64 +148,27 @@ static void uploadMisread() {
     restartFile();
 }
 
-// Sends a piece of the file. An empty one asks how many of the bytes that were sent before have arrived.
-static void sendPiece(const std::string& bytes) {
-    g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
-    if (bytes.empty() || g_up.partialFiles == UploadJob::KEPT) g_net.uploadedAt = 0; // a new connection loses nothing
-}
-
-// Pieces differ in length, so that the number of received bytes tells which ones have arrived.
-static size_t pieceLength() {
-    static std::minstd_rand random{std::random_device()()};
-    const size_t length = g_uploadPace.piece();
-    return length - random() % (length / 4);
-}
-
 void uploadPump() {
-    if (g_recordsOutdated) return;
-    if (g_up.askingKept) {
-        const bool answers = g_net.answeredPing && int(g_net.answeredPing - g_up.answeredAt) > 0;
-        if (answers && GetTickCount() - g_up.answeredAt > ANSWER_MS) restartFile();
-        return;
-    }
-    if (!g_up.active || g_up.fid.empty()) return;
+    if (g_recordsOutdated || !g_up.active || g_up.fid.empty()) return;
     if (!g_net.queuedBytes && !g_up.unanswered.empty() && GetTickCount() - g_up.answeredAt > PATIENCE_MS)
         g_up.rareAnswers = true;
     const auto most = (long long)(g_up.rareAnswers ? UploadPace::LARGEST_WINDOW : g_uploadPace.window());
     while (!g_up.readAhead.empty() && g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most) {
-        const std::string piece = g_up.readAhead.substr(0, pieceLength());
+        const std::string piece = g_up.readAhead.substr(0, g_uploadPace.piece());
         g_up.readAhead.erase(0, piece.size());
-        sendPiece(piece);
+        g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", piece));
         g_up.sent += (long long)piece.size();
         if (g_up.unanswered.empty()) g_up.answeredAt = GetTickCount();
         g_up.unanswered.push_back({g_up.sent, GetTickCount()});
         repaint();
     }
-    if (g_up.readAhead.empty() && !g_up.reading && !isAllSent()) readOn();
+    const bool allRead = g_up.sent == g_up.text.files[g_up.index].seen->size;
+    if (g_up.readAhead.empty() && !g_up.reading && !allRead) readOn();
 }
 
 // ---- the service's answers ----
 
 static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
-
-// Asks how much of the file the service has kept, until two answers are equal: late pieces may still arrive.
-static void askKeptBytes() {
-    g_up.answeredAt = GetTickCount();
-    sendPiece("");
-}
-
-// Continues after the bytes that the service has kept. If these are the whole file, it will say so next.
-static void continueFrom(long long got) {
-    g_up.sent = g_up.acked = got;
-    if (isAllSent()) return;
-    g_up.unanswered.clear();
-    g_up.readAhead.clear();
-    g_up.askingKept = false;
-    g_up.resumed = true;
-    if (got > g_up.lostAt) g_up.losses = 0;
-    g_up.lostAt = got;
-    readOn();
-}
 
 void uploadReady(const std::string& key, const std::string& fid) {
     if (!fid.empty() && fid == g_up.fid) return;               // a repeated answer
@@ -220,8 +176,6 @@ void uploadReady(const std::string& key, const std::string& fid) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
-    // The service does answer on this connection, but not the question how much of the file it has kept.
-    if (g_up.partialFiles == UploadJob::UNANSWERED) g_up.partialFiles = UploadJob::DISCARDED;
     g_up.fid = fid;
     if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 100, nullptr);
     uploadPump();
@@ -229,14 +183,6 @@ void uploadReady(const std::string& key, const std::string& fid) {
 
 void uploadAck(const std::string& fid, long long got) {
     if (!isCurrentFile(fid)) return;
-    // A late piece from the previous connection spoils the file. Then the number of bytes doesn't fit.
-    const bool fits = got == g_up.acked || std::ranges::count(g_up.unanswered, got, &UploadJob::Piece::end);
-    if ((g_up.askingKept || g_up.resumed) && !fits) return restartFile();
-    if (g_up.askingKept) {
-        g_up.partialFiles = UploadJob::KEPT;
-        if (std::exchange(g_up.keptBytes, got) == got) return continueFrom(got);
-        return askKeptBytes();
-    }
     if (got == NO_NUMBER && !g_up.unanswered.empty()) got = g_up.unanswered.front().end;
     got = std::clamp(got, g_up.acked, g_up.sent); // don't trust the service's number
     const uint32_t now = g_up.answeredAt = GetTickCount();
@@ -251,7 +197,6 @@ void uploadAck(const std::string& fid, long long got) {
 
 void uploadDone(const std::string& fid) {
     if (!isCurrentFile(fid)) return;
-    if (g_up.askingKept && !isAllSent()) return restartFile();
     g_up.text.fids += (g_up.text.fids.empty() ? "" : ",") + fid;
     g_up.index++;
     g_up.losses = 0;
@@ -262,27 +207,20 @@ void uploadDone(const std::string& fid) {
 }
 
 // True if the file itself seems to break connections, by its size or because a firewall takes it for something else:
-// they are lost repeatedly at about the same position. More losses are needed if they only fell silent, as on a train.
+// two in a row are closed at about the same position. Also if five are lost anywhere, as on a train: the file is too
+// large for this line.
 static bool breaksConnections() {
+    if (g_up.key.empty()) return false; // the service has not been told about the file
     const auto unacknowledged = (long long)(g_up.rareAnswers ? UploadPace::LARGEST_WINDOW : g_uploadPace.window());
-    if (std::abs(g_up.acked - g_up.lostAt) > (g_up.resumed ? 0 : unacknowledged)) g_up.losses = 0;
-    g_up.lostAt = g_up.acked;
-    return g_up.sent && ++g_up.losses >= (g_net.hungUp ? 2 : 5);
+    const bool samePlace = std::abs(g_up.acked - std::exchange(g_up.lostAt, g_up.acked)) <= unacknowledged;
+    return ++g_up.losses >= (g_net.hungUp && samePlace ? 2 : 5);
 }
 
-// A service that keeps no partly uploaded files may close the connection when asked for one.
 void uploadResume() {
-    // The question got no answer because the connection was dead.
-    if (g_up.partialFiles == UploadJob::UNANSWERED) g_up.partialFiles = UploadJob::UNKNOWN;
     if (!g_up.active) return;
-    if (g_up.fid.empty() || (g_up.askingKept && g_net.hungUp)) return restartFile();
-    if (!g_up.askingKept && breaksConnections())
-        return uploadFail(L"Sending " + isolated(g_up.text.files[g_up.index].name) +
-                          L" keeps breaking the connection.");
-    if (g_up.partialFiles == UploadJob::DISCARDED) return restartFile();
-    g_up.askingKept = true;
-    g_up.keptBytes = -1;
-    askKeptBytes();
+    g_up.fid.clear(); // not aborted: the service may have forgotten it with the connection, and would refuse
+    if (!breaksConnections()) return restartFile();
+    uploadFail(L"The connection broke too often while sending " + isolated(g_up.text.files[g_up.index].name) + L".");
 }
 
 // A late answer may belong to a file given up long ago. An answer to an unknown request counts for this upload.
@@ -290,7 +228,6 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);
     if (!g_up.active || !mine) return false;
-    if (g_up.askingKept || g_up.resumed) restartFile();
-    else uploadFail(reason);
+    uploadFail(reason);
     return true;
 }

@@ -27,14 +27,7 @@ struct UploadJob {
     uint32_t answeredAt = 0;  // tick of the last answer, or at which the client began to wait for one
     bool rareAnswers = false; // the service does not acknowledge every chunk
     long long lostAt = 0;     // bytes of the current file that had arrived when the last connection was lost
-    int losses = 0;           // connections lost in a row at about that position
-    bool askingKept = false;  // waiting for the service to say how much of the file it has kept
-    long long keptBytes = -1; // number of bytes in its last answer; -1: no answer yet
-    bool resumed = false;     // the upload has continued after those bytes
-
-    // Whether the service keeps a partly uploaded file when the connection is lost. Remembered when the job ends.
-    // UNANSWERED: the service hasn't answered the question.
-    enum { UNKNOWN, UNANSWERED, KEPT, DISCARDED } partialFiles = UNKNOWN;
+    int losses = 0;           // connections lost during the current file
 };
 extern UploadJob g_up;
 
@@ -50,7 +43,7 @@ constexpr long long NO_NUMBER = -1;
 void uploadAck(const std::string& fid, long long got); // bytes received so far; NO_NUMBER if the service doesn't say
 void uploadDone(const std::string& fid);               // the file is complete
 
-void uploadResume(); // at the first "ready" of a connection: continues with the current file or starts it again
+void uploadResume(); // at the first "ready" of a connection: starts again with the current file
 bool uploadRefused(const Pkt& request, const std::wstring& reason); // returns false if it was not for this upload
 
 void uploadCancel(); // by the user: files and text return to the composer. Does nothing without a job
