@@ -146,7 +146,7 @@ static void dropChannel(long long dragged, long long below, bool mayShow = false
     const auto move = channelOf(dragged).kind == CH_CATEGORY ? moveCategory : moveChannel;
     const std::vector<Place> places = move(order, dragged, below);
     const Channel& channel = channelOf(dragged);
-    const long long category = std::ranges::find(places, dragged, &Place::first)->second; // I may not see it
+    const long long category = std::ranges::find(places, dragged, &Place::first)->second;
     if (!mayShow && channel.kind != CH_CATEGORY && movingShows(channel, category))
         return askToShow(channel, [=] { dropChannel(dragged, below, true); });
     const Pkt wanted = orderRequest(gid, places);

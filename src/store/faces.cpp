@@ -54,10 +54,11 @@ static bool endsWord(std::wstring_view text, size_t at) {
 }
 
 // A row of signs that opens nothing: a line such as "Name: ____", or the end of a word, as in "s***!", "김**, 이**",
-// "char** names" and "free**".
+// "char** names" and "5 €*, 10 €**".
 static size_t row(std::wstring_view text, size_t at) {
     const size_t end = endOfRow(text, at), length = end - at;
-    const bool afterLetter = at > 0 && isLetter(text[at - 1]), last = endsWord(text, end);
+    const bool afterLetter = at > 0 && (isLetter(text[at - 1]) || std::wcschr(L"%)$£€™®", text[at - 1]));
+    const bool last = endsWord(text, end);
     if (text.substr(at, length) == L"****" && !afterLetter && last) return 0; // two asterisks in italics
     if (length > 3) return end;
     if (afterLetter && text[at] == L'*' && end < text.size() && std::wcschr(L",，、", text[end])) return end;

@@ -157,11 +157,13 @@ private:
         return t[p] == L'*' && digit(first - 1) && digit(after); // 0 - 1 is a huge number, so no digit
     }
 
-    // True for the asterisk in "Leser*in".
+    // True for the asterisks in "Leser*in", "f**k" and "김*수".
     bool splitsWord(size_t p) const {
-        const auto letter = [&](size_t at) { return at < t.size() && t[at] < HEBREW && isLetter(t[at]); };
-        return letter(p - 1) && letter(p + 1); // 0 - 1 is a huge number, so no letter
+        const size_t after = t.find_first_not_of(t[p], p);
+        while (p > 0 && t[p - 1] == t[p]) p--;
+        return p > 0 && after < t.size() && isLetter(t[p - 1]) && isLetter(t[after]);
     }
+    bool endsInWord(size_t p) const { return t[p - 1] < HEBREW && splitsWord(p); }
 
     bool isMark(Mark mark, size_t p) const {
         auto twice = [&](wchar_t c) { return t[p] == c && p + 1 < t.size() && t[p + 1] == c; };
@@ -178,7 +180,7 @@ private:
         case StarStart: return t[p] == L'*' && p > 0 && isBlank(t[p - 1]) && !twice(L'*');
         case StarEnd: // not in 010-****-1234
             return closes(L'*') && !multiplies(p) && (p < 3 || t.compare(p - 3, 4, L"****") != 0);
-        case StarEndOfWord: return isMark(StarEnd, p) && !splitsWord(p);
+        case StarEndOfWord: return isMark(StarEnd, p) && !endsInWord(p);
         default: return closes(L'_');
         }
     }
@@ -260,19 +262,16 @@ private:
         return length > 0;
     }
 
+    bool hasBlankUntil(size_t end) const { return std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank); }
+
     // True for the asterisks at `i` in "김*수, 이*영", "Leser*innen sind *wichtig*" and "f**k, f***ing": they are
     // inside a word, and their partner is not inside the same one. Where no blank separates words, as in Chinese, a
     // single asterisk needs a partner inside a word, too, and two are always markup.
     bool isPartOfWord(size_t end) const {
-        const auto insideWord = [&](size_t p) {
-            const size_t after = t.find_first_not_of(t[p], p);
-            while (p > in_.begin && t[p - 1] == t[p]) p--;
-            return p > in_.begin && after < in_.end && isLetter(t[p - 1]) && isLetter(t[after]);
-        };
-        const bool two = t[i + 1] == t[i], alphabet = insideWord(i) && t[i - 1] < HEBREW;
-        const bool closes = two && !isBlank(t[end - 1]) && !insideWord(end); // as in "h**ello world**"
-        return insideWord(i) && !closes && (alphabet || (!two && insideWord(end))) &&
-               std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank);
+        if (!splitsWord(i) || !hasBlankUntil(end)) return false;
+        const bool two = t[i + 1] == t[i], alphabet = t[i - 1] < HEBREW;
+        if (two) return alphabet && (isBlank(t[end - 1]) || splitsWord(end)); // not in "h**ello world**"
+        return alphabet || splitsWord(end);
     }
 
     bool pair() {
@@ -314,8 +313,7 @@ private:
         // In "홍*동 님은 *정말* 좋아요", the second asterisk begins the italics.
         if (c == L'*' && i > in_.begin && isLetter(t[i - 1]) && next(StarStart, i + 1) < end) return false;
         // In "*Pflichtfeld. Mitarbeiter*innen", the second one belongs to its word.
-        if (c == L'*' && splitsWord(end) && std::any_of(t.begin() + long(i), t.begin() + long(end), isBlank))
-            end = next(StarEndOfWord, i + 1);
+        if (c == L'*' && endsInWord(end) && hasBlankUntil(end)) end = next(StarEndOfWord, i + 1);
         if (end > last) return false;
         enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
         return true;

@@ -18,33 +18,27 @@ unsigned cpAt(const std::wstring& s, size_t i, int& len) {
     return pair ? 0x10000 + ((cp - 0xD800) << 10) + ((unsigned)s[i + 1] - 0xDC00) : cp;
 }
 
-using Ranges = std::initializer_list<std::pair<unsigned, unsigned>>; // in ascending order
-
-static bool isIn(const Ranges& ranges, unsigned cp) {
-    for (const auto& [first, last] : ranges)
+// Without most signs that Unicode doesn't call emoji, such as cards and boxed letters.
+static bool emojiBase(unsigned cp) {
+    static const unsigned ranges[][2] = {
+        {0xA9, 0xA9},       {0xAE, 0xAE},       {0x203C, 0x203C},   {0x2049, 0x2049},   {0x2122, 0x2122},
+        {0x2194, 0x21AA},   {0x231A, 0x231B},   {0x2328, 0x2328},   {0x23E9, 0x23F3},   {0x23F8, 0x23FA},
+        {0x2600, 0x27BF},   {0x2934, 0x2935},   {0x2B05, 0x2B07},   {0x2B1B, 0x2B1C},   {0x2B50, 0x2B50},
+        {0x2B55, 0x2B55},   {0x3030, 0x3030},   {0x303D, 0x303D},   {0x3297, 0x3297},   {0x3299, 0x3299},
+        {0x1F004, 0x1F004}, {0x1F0CF, 0x1F0CF}, {0x1F170, 0x1F171}, {0x1F17E, 0x1F17F}, {0x1F18E, 0x1F18E},
+        {0x1F191, 0x1F19A}, {0x1F1E6, 0x1F6FF}, {0x1F7E0, 0x1F7F0}, {0x1F90C, 0x1F9FF}, {0x1FA70, 0x1FAFF}};
+    for (auto& [first, last] : ranges)
         if (cp <= last) return cp >= first;
     return false;
 }
 
-static bool emojiBase(unsigned cp) {
-    static const Ranges RANGES = {
-        {0xA9, 0xA9},     {0xAE, 0xAE},     {0x203C, 0x203C}, {0x2049, 0x2049}, {0x2122, 0x2122},  {0x2194, 0x21AA},
-        {0x231A, 0x231B}, {0x2328, 0x2328}, {0x23E9, 0x23FA}, {0x2600, 0x27BF}, {0x2934, 0x2935},  {0x2B05, 0x2B55},
-        {0x3030, 0x3030}, {0x303D, 0x303D}, {0x3297, 0x3297}, {0x3299, 0x3299}, {0x1F000, 0x1FAFF}};
-    return isIn(RANGES, cp);
-}
-
-// These are shown as letters unless a modifier follows: some emoji, and all that Unicode doesn't call emoji, such as
-// the ★ and ♪ that many put between words, cards and boxed letters.
+// These are shown as letters unless a modifier follows: ↔ and ™, and the ★ and ♪ that many put between words.
 static bool textByDefault(unsigned base) {
-    static const wchar_t PICTURES[] = // the emoji from U+2600 to U+27BF, where most other signs are letters
+    static const wchar_t PICTURES[] = // from U+2600 to U+27BF, where most signs are letters
         L"☀☁☂☃☄☎☑☔☕☘☝☠☢☣☦☪☮☯☸☹☺♀♂♈♉♊♋♌♍♎♏♐♑♒♓♟♠♣♥♦♨♻♾♿⚒⚓⚔⚕⚖⚗⚙⚛⚜⚠⚡⚧⚪⚫⚰⚱⚽⚾⛄⛅⛈⛎⛏⛑⛓⛔⛩⛪⛰⛱⛲⛳⛴⛵⛷⛸⛹⛺⛽"
         L"✂✅✈✉✊✋✌✍✏✒✔✖✝✡✨✳✴❄❇❌❎❓❔❕❗❣❤➕➖➗➡➰➿";
-    static const Ranges LETTERS = {{0xA9, 0x21AA},     {0x23F4, 0x23F7},   {0x2934, 0x2935},   {0x2B08, 0x2B1A},
-                                   {0x2B1D, 0x2B4F},   {0x2B51, 0x2B54},   {0x1F000, 0x1F003}, {0x1F005, 0x1F0CE},
-                                   {0x1F0D0, 0x1F16F}, {0x1F172, 0x1F17D}, {0x1F180, 0x1F18D}, {0x1F18F, 0x1F190},
-                                   {0x1F19B, 0x1F1E5}, {0x1F700, 0x1F7DF}, {0x1F7F1, 0x1F90B}, {0x1FA00, 0x1FA6F}};
-    return within(base, 0x2600, 0x27BF) ? !std::wcschr(PICTURES, wchar_t(base)) : isIn(LETTERS, base);
+    return base <= 0x21AA || within(base, 0x2934, 0x2935) ||
+           (within(base, 0x2600, 0x27BF) && !std::wcschr(PICTURES, wchar_t(base)));
 }
 
 static bool isModifier(unsigned cp) { // ranges: skin tones; tags, as in the flag of Scotland

@@ -78,6 +78,7 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"s***! f**k, f***ing sh*t. ab_c__d e__f", "s***! f**k, f***ing sh*t. ab_c__d e__f"},
         {L"*args, **kwargs", "*args, **kwargs"},
         {L"** and +* and ?*", "** and +* and ?*"},
+        {L"5 €*, 10 €** (50%)*, 60%*", "5 €*, 10 €** (50%)*, 60%*"},
         {L"char** a, int** b, x**2 + y**2", "char** a, int** b, x**2 + y**2"},
         {L"un**glaub**lich ב**בית הספר** 이것은**매우 중요**합니다",
          "un[b glaub]lich ב[b בית הספר] 이것은[b 매우 중요]합니다"},

@@ -127,17 +127,9 @@ bool admitsAll(bool isPrivate, const Overrides& own, const Overrides& category) 
     });
 }
 
-// Returns the overrides of the category. One that I can't see hides its channels from everyone, as far as I can tell.
-Overrides overridesOf(long long gid, long long category) {
-    if (!category || g_channels.count(category)) return channelOf(category).ovr;
-    for (const auto& [rid, role] : g_roles)
-        if (role.gid == gid && role.def) return {{rid, {0, VIEW_CHANNEL}}};
-    return {};
-}
-
 // True if only its category hides the channel from everyone, and a category with the given overrides would not.
 bool showsWith(const Channel& c, const Overrides& category) {
-    return !admitsAll(c.priv, c.ovr, overridesOf(c.gid, c.parent)) && admitsAll(c.priv, c.ovr, category);
+    return !admitsAll(c.priv, c.ovr, channelOf(c.parent).ovr) && admitsAll(c.priv, c.ovr, category);
 }
 
 // True if the category hides a channel from everyone, and would not with the given overrides.
@@ -151,7 +143,7 @@ bool showsAnyWith(long long category, const Overrides& overrides) {
 // channel's override for any permission replaces all that its category says about that role.
 bool draftShows(const Channel& c) {
     if (c.kind == CH_CATEGORY) return showsAnyWith(g_mo.target, g_mo.chOvr);
-    return showsWith(c, {}) && admitsAll(g_mo.chPriv, g_mo.chOvr, overridesOf(c.gid, g_mo.chParent));
+    return showsWith(c, {}) && admitsAll(g_mo.chPriv, g_mo.chOvr, channelOf(g_mo.chParent).ovr);
 }
 
 // ---- the dialog ----
@@ -204,7 +196,7 @@ static void askBefore(const std::function<void()>& change, const std::wstring& t
     });
 }
 
-bool movingShows(const Channel& c, long long category) { return showsWith(c, overridesOf(c.gid, category)); }
+bool movingShows(const Channel& c, long long category) { return showsWith(c, channelOf(category).ovr); }
 
 std::wstring whatDeletingShows(long long category) {
     return showsAnyWith(category, {}) ? L" Everyone will see the channels that only this category hides." : L"";

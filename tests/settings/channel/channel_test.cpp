@@ -224,17 +224,6 @@ TEST_F(ChannelSettings, ChangesOfOthersSurviveTheQuestion) {
     for (const char* part : {"parent=0", "name=flood", "priv=1"}) EXPECT_NE(packet.find(part), packet.npos) << packet;
 }
 
-TEST_F(ChannelSettings, ACategoryThatICannotSeeMayHideItsChannels) {
-    demote(Perm::ManageChannels);
-    channel(TIDES, {{"parent", "99"}, {"ovr", "52:1:0"}}); // 52: my role
-    edit(TIDES);
-    const RECT label = find("Category").value();
-    click(POINT{label.left + 60, label.bottom + 25});
-    click("Docks");
-    click("Save");
-    EXPECT_TRUE(find("Show tides to everyone?"));
-}
-
 TEST_F(ChannelSettings, NoticeDoesNotCoverTheSaveButton) {
     edit(TIDES);
     answer("ok", "channel_update", "Saved");
