@@ -15,7 +15,6 @@
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/decoder.h"
-#include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -64,7 +63,6 @@ void onConnection() {
     }
     if (up && std::exchange(greetedConnection, g_net.connects) != g_net.connects) greet();
     backdropChanged(); // the connection banner is visible behind a dialog
-    changeByOthers();  // the banner moves everything else, perhaps also the row at which the user is aiming
     repaint();
 }
 

@@ -32,7 +32,6 @@ static void moveOverStream(POINT p) {
     bool hidden = now - g_fsMoveAt >= STREAM_CONTROLS_MS;
     g_fsMoveAt = now;
     if (!hidden) return;
-    changeByUser(p); // the stream's controls appear
     startAnim();
     repaint();
     SetCursor(LoadCursorW(nullptr, IDC_ARROW));
@@ -53,20 +52,11 @@ static void mouseLeave() {
 
 static void press(HWND wnd, POINT p) {
     UiCtx& ctx = g_mainCtx;
-    if (!beginPress(ctx, wnd, p)) {
-        if (g_mousePress == MousePress::REFUSED) closeOverlays(OV_MENU | OV_PICKER); // whatever has moved beside them
-        return;
-    }
-    const auto isNewCard = [](const Overlay* o) { return o->takesText && preciseMs() - o->openedAt < SLOW_DOUBLE_MS; };
-    const bool hadNewCard = std::ranges::any_of(g_overlays, isNewCard);
+    if (!beginPress(ctx, wnd, p)) return;
     closeOverlays(OV_ANCHORED);
     plLeaveBoxes();
     g_dragSession++;
     const Hit pressed = ctx.pressed;
-    // The second half of a double click may have slipped off the name that has opened the card.
-    if (hadNewCard && !pressed.click) g_clickMissed = true;
-    // While a call rings, what lies below its panel doesn't open, but the composer still gets the keys.
-    if (g_ringCid && !pressed.click) g_clickMissed = true;
     if (!pressed.text) g_selOn = false;
     const EditSlot& composer = g_f[FIELD_COMPOSER]; // has the focus after any click: the user can go on writing
     runIn(ctx, pressed.drag, (int)p.x, (int)p.y);
@@ -84,22 +74,15 @@ static void release(POINT p) {
     if (!g_mainCtx.mouseDown) return; // the press did not count
     const DragState drag = std::exchange(g_drag, {});
     const bool isSlider = g_mainCtx.pressed.drag && !drag.kind; // or a scrollbar: it has no click
-    constexpr int SLIP_MS = 500;
-    const bool quick = heldMs() < SLIP_MS; // then a drag may have been meant as a click
-    // If a dragged row is back in its place, it has been clicked, unless the user has carried it far and slowly.
     const bool inList = drag.active && overDropList(drag), moved = inList && finishDrag(drag);
-    const bool back = inList && !moved, slipped = back && !drag.carried;
+    // A row that is back in its place has been clicked, unless the user has carried it far.
+    const bool slipped = inList && !moved && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
-    if (!isSlider && (!drag.active || slipped || (back && quick))) runIn(g_mainCtx, click);
-    else if (click && drag.kind == DRAG_TEXT)
-        g_clickMissed = true; // a mention may have been clicked, although the pointer has slipped
-    const bool carried = drag.carried && (inList || drag.kind == DRAG_TEXT);
-    if (!quick && (moved || carried)) g_clickMissed = false; // dragged on purpose
-    if (moved) changeByUser(); // the user watches where the row goes, and may click on it immediately
-    giveFocus();               // letters may follow before the next frame
-    saveWaitingPrefs();        // what a slider has changed
+    if (!isSlider && (!drag.active || slipped)) runIn(g_mainCtx, click);
+    giveFocus();        // letters may follow before the next frame
+    saveWaitingPrefs(); // what a slider has changed
     repaint();
-    // Paints now: after the next packet a button that this click has brought would look like news, and refuse presses.
+    // Paints now: after the next packet, what this click has brought would look like news.
     if (g_hwnd) UpdateWindow(g_hwnd);
 }
 

@@ -20,6 +20,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/calls.h"
 #include "voice/recorder.h"
 
@@ -93,7 +94,7 @@ static void settleScreen() {
         if (g_mo.kind == Mo::None && !g_crop.open) offerStranded();
         if (std::exchange(g_inviteDue, false)) tryPendingInvite(); // it waits for such a question
     }
-    if (g_mo.id != dialog) keyTargetChanged(false);
+    if (g_mo.id != dialog) ignoreTyping();
 }
 
 void settle(bool frameFollows) {

@@ -34,16 +34,9 @@ struct KeyTarget {
     bool operator==(const KeyTarget&) const = default;
 };
 KeyTarget keyTarget();
-// A packet or a link has changed what receives the next key. Unless the user was waiting for that (`expected`), what is
-// being typed does nothing until the user has had time to notice it, pauses or clicks.
-void keyTargetChanged(bool expected);
-// Called after each message. Finds the other cases in which the user types for something that doesn't get the keys: the
-// last click should have opened it, but did nothing; or it was a card that has closed by itself.
-void reviewKeyTarget(const MSG& m);
-bool ignoresLetters(DWORD pressedAt); // true while typing is ignored
-void openedByLink();                  // a link has opened the client: the user may be typing into another program
-void passKeyTime(int ms);             // for tests: sets the clock of all this forward
-void broughtToFront();                // called when the window becomes active, perhaps because of that link
+void openedByLink();      // a link has opened the client: the user may be typing into another program
+void broughtToFront();    // called when the window becomes active, perhaps because of that link
+void passKeyTime(int ms); // for tests: sets the clock of all this forward
 
 bool sharedKey(int vk);                 // keys that mean the same with and without a focused text field; true: handled
 void giveFocus();                       // to the field g_focusField, once it is shown

@@ -25,6 +25,7 @@
 #include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/witness.h"
+#include "ui/writing.h"
 #include "voice/audio.h"
 #include "voice/recorder.h"
 #include "voice/share.h"
@@ -117,7 +118,7 @@ static void registerClasses() {
     popup.lpszClassName = L"QuorvelOverlay";
     RegisterClassExW(&popup);
     qv_drawnBox = overlayBox;
-    qv_ignoresKey = ignoresLetters;
+    qv_ignoresKey = isTypingIgnored;
 
     WNDCLASSEXW main;
     main.style = CS_DBLCLKS;
@@ -204,11 +205,9 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     for (HFONT font : F) lineHeight(font); // loads the fonts while the client connects, so that no frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);
-        paintNewsBefore(msg);
         if (isUnmeantKey(msg)) continue;
-        noteInput(msg);
+        noteMessage(msg);
         DispatchMessageW(&msg);
-        reviewKeyTarget(msg);
     }
     shutDown();
     return 0;

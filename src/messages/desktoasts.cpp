@@ -8,7 +8,6 @@
 #include "store/caches.h"
 #include "store/records.h"
 #include "ui/people.h"
-#include "ui/press.h"
 #include "ui/ui.h"
 
 std::deque<DeskToast> g_desk;
@@ -35,7 +34,6 @@ static void dismiss(DeskToast& d) {
 }
 
 static void dismiss(unsigned born) {
-    clickOnce(SLOW_DOUBLE_MS); // the second half of a double click would hit what lies below
     for (DeskToast& d : g_desk)
         if (d.born == born) dismiss(d);
 }
@@ -49,7 +47,6 @@ static void dropToast(size_t i) {
 // Removes a clicked notice before the main window comes to the front. The window manager i3 gives the keyboard to the
 // window beneath one that closes, so there the notice must not fade out.
 static void dismissClicked(unsigned born) {
-    clickOnce(SLOW_DOUBLE_MS);
     if (qv_windowManager() != "i3") return dismiss(born);
     for (size_t i = g_desk.size(); i-- > 0;)
         if (g_desk[i].born == born) dropToast(i);
@@ -169,14 +166,12 @@ static void placeDeskToasts() {
         if (out > 0) SetLayeredWindowAttributes(o->hwnd, 0, (BYTE)((1 - out) * 255), LWA_ALPHA);
         bottom = y - px(10);
     }
-    noteWindows();
 }
 
 static void paintDeskToast(unsigned born, const RECT& client) {
     auto found = std::find_if(g_desk.begin(), g_desk.end(), [=](const DeskToast& d) { return d.born == born; });
     if (found == g_desk.end()) return;
     const DeskToast& d = *found;
-    const Unasked notice(d.born);
     if (d.call) hit(client); // only its buttons do something
     else
         hit(client, [born, cid = d.cid, mid = d.mid] {

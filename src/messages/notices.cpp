@@ -20,8 +20,8 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "store/unread.h"
-#include "ui/press.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
@@ -235,7 +235,7 @@ void notifyFriendRequest(long long uid) {
 void openChannel(long long cid, long long mid) {
     restoreWindow();
     const bool known = g_channels.count(cid); // false for the notice of a friend request, for example
-    if (g_scr == Scr::Main && (!known || holdsWork())) g_clickMissed = true;
+    if (g_scr == Scr::Main && (!known || holdsWork())) ignoreTyping(); // the next text may be for that person
     if (!known) return;
     if (holdsWork()) {
         toast(L"Still unread", L"Save or close what's open here to see the message.", AMBER, Ic::Info, 5000);

@@ -11,7 +11,7 @@ static std::optional<Request> g_answered; // the request whose answer is being h
 static int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_settingsTab : dialog.tab; }
 
 Origin originFor(const Pkt& request) {
-    Origin origin{g_scr, {}, g_selGuild, lastingId(g_selChan), g_lettersTyped, g_choices};
+    Origin origin{g_scr, {}, g_selGuild, lastingId(g_selChan), g_lettersTyped, g_presses};
     if (request.type.starts_with("msg_")) return origin; // a dialog may have opened since the text was written
     for (const ModalState& held : g_moStack) origin.dialogs.push_back({held.id, pageOf(held)});
     if (g_mo.kind != Mo::None) origin.dialogs.push_back({g_mo.id, pageOf(g_mo)});
@@ -83,7 +83,7 @@ bool askedHere() {
 }
 
 bool typedSince() { return g_answered && g_answered->origin.typed != g_lettersTyped; }
-bool hasGoneOn() { return typedSince() || (g_answered && g_answered->origin.choices != g_choices); }
+bool hasGoneOn() { return typedSince() || (g_answered && g_answered->origin.presses != g_presses); }
 
 bool userStillWaits() { return askedHere() && !typedSince(); }
 bool awaitedByUser() { return g_answered && g_answered->byHand && userStillWaits(); }

@@ -30,7 +30,7 @@ bool onSameScreen();    // the window still shows the same screen, such as the s
 bool pageStillShows();  // the dialog of the request still shows the same page, open or on hold
 bool askedHere();       // the user still looks at the page or channel of the request
 bool typedSince();      // the user has typed something since, in any field
-bool hasGoneOn();       // the user has typed, clicked or sent something since, and may type for something else now
+bool hasGoneOn();       // the user has typed or clicked since, and may type for something else now
 bool userStillWaits();  // askedHere and not typedSince
 bool awaitedByUser();   // there was a request, it came from a click or key, and the user still waits
 

@@ -11,7 +11,6 @@
 #include "modals/requests_table.h"
 #include "net/session.h"
 #include "store/records.h"
-#include "ui/press.h"
 
 std::deque<Request> g_requests;
 
@@ -68,9 +67,8 @@ bool nameTheSame(const Pkt& request, const Pkt& answer) {
 
 constexpr int PATIENCE_MS = 10'000; // after this time an answer hardly ever comes
 
-unsigned g_number = 0;    // of the newest request
-unsigned g_last = 0;      // of the last one that needs an answer; after a repetition: of the one that was sent
-unsigned g_refusedAt = 0; // tick at which a request of the user was last refused; 0 for never
+unsigned g_number = 0; // of the newest request
+unsigned g_last = 0;   // of the last one that needs an answer; after a repetition: of the one that was sent
 
 // The last request of each type, also when it has been answered.
 struct LastOfType {
@@ -351,10 +349,6 @@ std::optional<Request> takeAnswered(Pkt& answer, bool textWaits) {
         for (Request& r : g_requests)
             if (r.number < request.number && thingOf(r.sent) == thingOf(request.sent)) r.readRecords = {};
     if (isSilent(request.sent.type)) return {}; // nobody waits for this answer
-    if (answer.type == "error" && request.byHand) {
-        g_refusedAt = GetTickCount();
-        clickOnce(); // or a double click would send it again and clear the reason
-    }
     if (nameless) answer.s("ctx", request.sent.type);
     return request;
 }
@@ -363,8 +357,6 @@ bool refuses(const Pkt& answer, const char* type) {
     const auto asked = answer.type == "error" ? askedFor(answer) : g_requests.end();
     return asked != g_requests.end() && asked->sent.type == type;
 }
-
-bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick) >= 0; }
 
 // ---- requests without an answer ----
 

@@ -36,7 +36,7 @@ struct Origin {
     Scr screen = Scr::Loading;
     std::vector<Page> dialogs; // the open one is last, after those on hold
     long long gid = 0, cid = 0;
-    unsigned typed = 0, choices = 0; // g_lettersTyped and g_choices at that time
+    unsigned typed = 0, presses = 0; // g_lettersTyped and g_presses at that time
 };
 
 struct Request {
@@ -103,5 +103,4 @@ void forgetChanges();          // when "ready" has brought all records
 void abandonRequests();        // when the user has signed out
 void ageRequests(unsigned ms); // for tests: as if they had been sent earlier
 
-bool refusedSince(unsigned tick);       // a request of the user was refused since: its reason must stay to be read
 bool isSilent(const std::string& type); // the service need not answer requests of this type

@@ -1,12 +1,10 @@
 #include "modals/stack.h"
 
 #include "modals/ad.h"
-#include "modals/asked.h"
 #include "modals/backdrop.h"
 #include "modals/invitelink.h"
 #include "modals/pane.h"
 #include "store/screen.h"
-#include "ui/press.h"
 #include "ui/ui.h"
 
 ModalState g_mo;
@@ -46,13 +44,10 @@ int firstField(Mo kind) {
 
 void begin(Mo kind) {
     static unsigned lastId = 0;
-    const bool awaited = qv_byUser() || (!request().type.empty() && userStillWaits());
     g_mo = {};
     g_mo.kind = kind;
     g_mo.id = ++lastId;
     g_mo.opened = ptick();
-    g_mo.unasked = !awaited;
-    if (awaited) changeAwaited();
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     g_focusField = firstField(kind);
@@ -217,8 +212,7 @@ void backToSettings(int page) {
 }
 
 void escapeModal() {
-    if (g_mo.unasked && Unasked::isNew(g_mo.opened)) return; // the user may not have seen the dialog yet
-    if (g_mo.kind == Mo::RecoveryCodes) return;              // they are shown only once, and Esc may be a habit
+    if (g_mo.kind == Mo::RecoveryCodes) return; // they are shown only once, and Esc may be a habit
     if (holdsDraft() || !holdsInput() || escapesAgain()) tryCloseModal(); // for a draft, tryCloseModal asks
 }
 

@@ -80,7 +80,6 @@ struct ModalState {
     Mo kind = Mo::None;
     unsigned id = 0;      // unique: no other dialog ever gets it
     unsigned opened = 0;  // ptick()
-    bool unasked = false; // opened by itself, not by a click, a key or an answer that the user waits for
     std::wstring msg;     // error line; the settings use g_settingsMsg instead
     Awaited loading;      // true while it waits for an answer
     bool touched = false; // the user has chosen something in it; for a dialog on hold: or typed something

@@ -12,7 +12,6 @@
 #include "store/people.h"
 #include "store/records.h"
 #include "ui/control.h"
-#include "ui/press.h"
 #include "ui/ui.h"
 
 const COLORREF BANNERS[BANNER_COUNT] = {RGB(0x3D, 0x8B, 0xFF), RGB(0x1F, 0xB6, 0xD6), RGB(0x8B, 0x6C, 0xFF),
@@ -160,11 +159,7 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
         closeOverlays(OV_ANCHORED);
         g_closedAnchor = {};
     }
-    if (toggleGuard(anchor)) {
-        clickOnce(0);                 // the second half of a double click opens it again
-        g_clickMissed = !writesThere; // what is typed now may still be for this person
-        return;
-    }
+    if (toggleGuard(anchor)) return;
     closeOverlays(OV_ANCHORED);
     if (uid != g_me.id) askProfile(uid, gid);
 

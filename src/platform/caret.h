@@ -3,9 +3,9 @@
 #pragma once
 #include "platform/types.h"
 
-extern HWND (*qv_drawnBox)();              // returns the window of the box that takes characters now, or null
-// Returns true if the client ignores keys that were pressed at this tick. Then the input method doesn't get them either.
-extern bool (*qv_ignoresKey)(DWORD pressedAt);
+extern HWND (*qv_drawnBox)(); // returns the window of the box that takes characters now, or null
+// Returns true if the client ignores keys now. Then the input method doesn't get them either.
+extern bool (*qv_ignoresKey)();
 void qv_tellDrawnCaret(const RECT& caret); // where the caret is in that window
 
 // Sent to the focused window, if that is no text field, before a key that writes is handled. The window may give the

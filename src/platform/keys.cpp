@@ -134,8 +134,6 @@ SHORT GetKeyState(int vk) {
 
 bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inputAt; }
 
-DWORD qv_late() { return qv_byUser() ? GetTickCount() - qvs().inputAt : 0; }
-
 // Asks the system only if we had no input for 30 seconds: the user may be working in another program.
 BOOL GetLastInputInfo(LASTINPUTINFO* out) {
     constexpr DWORD LATELY = 30000, NEVER = ~0u;

@@ -59,7 +59,7 @@ static void showWord(const std::wstring& word, const std::string& lines = {}, si
 // ---- the method follows the caret ----
 
 HWND (*qv_drawnBox)() = [] { return HWND(nullptr); };
-bool (*qv_ignoresKey)(DWORD) = [](DWORD) { return false; };
+bool (*qv_ignoresKey)() = [] { return false; };
 static std::tuple<int, int, int> g_place; // the caret's place, as last told to the method
 
 static QvWnd* fieldWithCaret() {
@@ -97,7 +97,7 @@ bool qv_askMethod(const SDL_KeyboardEvent& e) {
     const bool talks = vk && vk == qvs().talkKey && qvs().keys[vk]; // its repeats write no letters
     if (!g_hasMethod || g_hangs || !g_field || talks || !qv_codeOf(e.keysym)) return false;
     const bool down = e.type == SDL_KEYDOWN;
-    if (down && qv_ignoresKey(e.timestamp)) return false; // otherwise its word would appear in the wrong field
+    if (down && qv_ignoresKey()) return false; // otherwise its word would appear in the wrong field
     if (down) g_pendingPress = e;
     g_handedBack = false;
     // The method wants the kernel's code of the key, which is 8 less than the X server's.

@@ -110,7 +110,6 @@ int ReleaseDC(HWND w, HDC dc);
 
 SHORT GetKeyState(int vk); // as it was when the input that is being handled happened; GetAsyncKeyState: as it is now
 bool qv_byUser();          // true while the user's input is handled, and not a timer or another thread's message
-DWORD qv_late();           // for how many milliseconds that input had to wait, as when the program stood still
 SHORT GetAsyncKeyState(int vk);
 // Sets the push-to-talk key, 0 for none; any thread. In a text field it may type as well: there it counts as held only
 // after a moment, and then its letter is removed.

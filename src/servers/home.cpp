@@ -58,7 +58,6 @@ Counts countFriends() {
 void sendFriend(const char* type, long long uid) { sendOrToast(Pkt(type).s("uid", uid)); }
 
 void unblock(long long uid) {
-    clickOnce();
     if (!sendOrToast(Pkt("friend_remove").s("uid", uid))) return;
     whenDone([name = wname(uid)] { toast(L"Unblocked", name, C.textMuted, Ic::Check, 2500); });
 }

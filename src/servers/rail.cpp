@@ -17,7 +17,6 @@
 #include "ui/drag.h"
 #include "ui/ink.h"
 #include "ui/moving.h"
-#include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -81,10 +80,7 @@ void paintConversation(const RECT& tile, long long cid) {
         strokeR({x, y, x + side, y + side}, side / 2.0f, C.text, 2 * g_dpi, BYTE(over * 200));
     }
     tileCount(tile, countForMe(cid));
-    hit(tile, [cid] {
-        clickOnce(1000); // it is read now, and the next one moves here
-        selectChannel(cid);
-    });
+    hit(tile, [cid] { selectChannel(cid); });
     if (hovered(tile)) railTip(tile, wname(peer));
 }
 

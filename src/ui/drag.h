@@ -27,7 +27,7 @@ struct DragState {
     int curX = 0, curY = 0; // where the pointer is now
     int startX = 0;
     bool active = false;  // the pointer has moved far enough for a drag
-    bool carried = false; // it has moved far: a click only if what it drags is soon dropped in its old place
+    bool carried = false; // it has moved far, so its release is no click
 };
 extern DragState g_drag;
 extern int g_dragSession; // counts presses, which tells a new drag from the last one

@@ -81,6 +81,15 @@ void wroteByHand() {
     g_wroteAt = GetTickCount();
 }
 
+long long g_heedsFrom = 0;
+
+void ignoreTyping() {
+    constexpr int PAUSE_MS = 1500;
+    g_heedsFrom = (long long)GetTickCount64() + PAUSE_MS;
+}
+void heedTyping() { g_heedsFrom = 0; }
+bool isTypingIgnored() { return (long long)GetTickCount64() < g_heedsFrom; }
+
 bool mayBeWriting() {
     constexpr unsigned CLICK_MS = 1000; // letters may follow a click
     return GetTickCount() - g_wroteAt < SENTENCE_MS || GetTickCount() - g_pressedAt < CLICK_MS;

@@ -2,7 +2,6 @@
 
 #include "ui/anim.h"
 #include "ui/moving.h"
-#include "ui/press.h"
 #include "ui/witness.h"
 
 UiCtx g_mainCtx;
@@ -11,16 +10,6 @@ std::vector<std::function<void()>> g_late;
 float g_frameDt = 16;
 unsigned g_paintAt = 1;
 bool g_hoverBlocked = false;
-
-bool Unasked::justOpened = false;
-
-bool Unasked::isNew(unsigned openedAt) {
-    constexpr int NEW_MS = 1500;
-    return int(ptick() - openedAt) < NEW_MS;
-}
-
-Unasked::Unasked(unsigned openedAt) : outer(justOpened) { justOpened |= isNew(openedAt); }
-Unasked::~Unasked() { justOpened = outer; }
 
 void beginFrame() {
     // The first frame of a window, and the first one after a pause, count as 16 ms.
@@ -39,12 +28,11 @@ void endFrame() {
     std::erase_if(g_ctx->anim, [](const auto& value) { return !g_ctx->animUsed.count(value.first); });
     endMotion();
     g_ctx->moves = g_animating;
-    noteFrame(*g_ctx);
     tellFrame();
 }
 
 Hit* hit(const RECT& r, Action click, Action second) {
-    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false, Unasked::justOpened});
+    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false});
     return &g_ctx->hits.back();
 }
 

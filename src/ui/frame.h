@@ -16,16 +16,6 @@ struct Hit {
     Action second;                      // right button; main window only
     std::function<void(int, int)> drag; // runs at the press and on every move while the button is down
     bool text = false;                  // shows selectable text: I-beam, and a press keeps the selection
-    bool justOpened = false;            // has just opened by itself, see Unasked
-};
-
-// What ui/press.cpp remembers of a region.
-struct Spot {
-    RECT rect{};
-    const void* line = nullptr; // these three are copied from its action
-    size_t thing = 0;
-    unsigned owner = 0;
-    bool clicks = false; // a click does something there
 };
 
 // The immediate-mode state of one window. Each popup has its own.
@@ -42,10 +32,6 @@ struct UiCtx {
     std::set<unsigned long long> animUsed;
     double frameMsPrecise = 0; // preciseMs() when its last frame began
     bool moves = false;        // the last frame has asked for another one
-    std::vector<Spot> spots;   // of the last frame; from here on for ui/press.cpp only
-    bool awaited = false;      // the next frame shows what the user waits for, or has opened
-    bool hoverChanged = false; // since the last frame the pointer has entered or left a control
-    unsigned newsShown = 0;    // how many changes by others its last frame has shown; 0: no frame yet
 };
 
 extern UiCtx g_mainCtx;
@@ -53,20 +39,6 @@ extern UiCtx* g_ctx;        // the window being painted or hit-tested
 extern float g_frameDt;     // milliseconds since the previous frame of that window, 1 to 50
 extern bool g_hoverBlocked; // hovered() is false for what is being painted, as it lies under a dialog
 extern unsigned g_paintAt;  // tick of the main window's last frame; records note it when they are drawn
-
-// While one exists, all that is painted belongs to something that has opened by itself at that tick, such as a call.
-// For 1.5 seconds it refuses presses while the pointer rests, because they may be meant for what was there before.
-class Unasked {
-public:
-    explicit Unasked(unsigned openedAt);
-    ~Unasked();
-    Unasked(const Unasked&) = delete;
-    static bool isNew(unsigned openedAt);
-    static bool justOpened; // true while such a thing is painted in its first 1.5 seconds
-
-private:
-    bool outer;
-};
 
 // Run once, by the current or else the next frame, after the screen and below the dialogs: tooltips of the rail, say.
 extern std::vector<std::function<void()>> g_late;

@@ -7,6 +7,7 @@
 #include "ui/focus.h"
 #include "ui/press.h"
 #include "ui/toasts.h"
+#include "ui/witness.h"
 #include "ui/writing.h"
 
 std::vector<Overlay*> g_overlays;
@@ -55,7 +56,6 @@ Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(
     o->w = w;
     o->h = h;
     o->fadeIn = g_reducedMotion; // 1: fully visible
-    o->ctx.awaited = qv_byUser();
     RECT anchor = std::exchange(g_pendingAnchor, {});
     if (kind & OV_ANCHORED) {
         o->anchor = anchor;
@@ -89,7 +89,6 @@ void resizeOverlay(Overlay* o, int w, int h) {
     o->w = w;
     o->h = h;
     SetWindowPos(o->hwnd, nullptr, o->x, o->y, w, h, SWP_NOZORDER | SWP_NOACTIVATE);
-    noteWindows();
     repaintOverlay(o);
 }
 
@@ -121,7 +120,6 @@ void destroyOverlayNow(Overlay* o) {
 
 void passMouseThrough(Overlay* o) {
     SetWindowLongPtrW(o->hwnd, GWL_EXSTYLE, GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) | WS_EX_TRANSPARENT);
-    noteWindows();
 }
 
 // Gives the focus back to the text field that lost it by the click on a list's control or on the text box of a card.
@@ -136,14 +134,11 @@ static void backToText() {
 void destroyOverlay(Overlay* o) {
     if (!isOpen(o)) return;
     std::erase(g_overlays, o);
-    noteWindows();
+    tellSoon();
     if (o->takesText) backToText();
     if (!IsRectEmpty(&o->anchor)) {
-        constexpr double LOOK_MS = 1000;
-        const bool fromWithin = g_runningCallbacks > 0; // by a row or a key
-        // By the second half of a slow double click, whose user types at once and means the card.
-        const bool unseen = o->takesText && preciseMs() - o->openedAt < LOOK_MS;
-        g_closedAnchor = fromWithin || unseen ? RECT{} : o->anchor; // {}: the next click on its control opens it again
+        const bool fromWithin = g_runningCallbacks > 0;   // by a row or a key
+        g_closedAnchor = fromWithin ? RECT{} : o->anchor; // {}: the next click on its control opens it again
         g_closedAt = GetTickCount();
     }
     bool fades = !g_reducedMotion && o->kind & OV_ANCHORED && IsWindowVisible(o->hwnd);

@@ -186,12 +186,7 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: press(o, pointerIn(o, at)); return 0;
     case WM_LBUTTONUP: release(o, pointerIn(o, at)); return 0;
-    case WM_RBUTTONDOWN: { // popups have no context menus, so on a new notice it was meant for what lies below
-        constexpr double NEW_MS = 1500;
-        g_clickMissed = o->kind & OV_NOTICE && preciseMs() - o->openedAt < NEW_MS;
-        if (g_clickMissed) g_mousePress = MousePress::REFUSED;
-        return 0;
-    }
+    case WM_RBUTTONDOWN: return 0; // popups have no context menus
     case WM_MOUSEWHEEL:
         o->scroll += (short)HIWORD(wp) * px(40) / -120.0f;
         repaintOverlay(o);

@@ -9,7 +9,6 @@
 #include "ui/frame.h"
 #include "ui/ink.h"
 #include "ui/overlay.h"
-#include "ui/press.h"
 #include "ui/scroll.h"
 #include "ui/settings_kit.h"
 #include "ui/text.h"
@@ -183,13 +182,11 @@ static void placeToasts() {
         if (visible) bottom = place(t, popup, below.right, bottom);
         else hide(popup);
     }
-    noteWindows();
 }
 
 // ---- how they look ----
 
 static void dismiss(unsigned birth) {
-    clickOnce(SLOW_DOUBLE_MS); // the second half of a double click would hit what lies below
     auto found = std::ranges::find(g_toasts, birth, &Toast::birth);
     if (found != g_toasts.end()) dismiss(*found);
 }

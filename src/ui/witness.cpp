@@ -52,8 +52,7 @@ static std::string deafControls() {
     std::string all;
     auto look = [&all](const UiCtx& ctx) {
         for (const Hit& h : ctx.hits)
-            if (const char* why = h.click || h.second ? refusalOn(ctx, h) : nullptr)
-                all += line("deaf", h.rect, W(why), originOf(&ctx));
+            if ((h.click || h.second) && missesPress(ctx, h)) all += line("deaf", h.rect, L"changed", originOf(&ctx));
     };
     look(g_mainCtx);
     for (const Overlay* o : g_overlays) look(o->ctx);

@@ -296,7 +296,6 @@ void leaveVoice() {
     for (Join& join : g_joins) join.wanted = false;
     g_voice.erase(g_me.id);
     localVoiceCleanup(shown);
-    changeByOthers(); // so that a second click doesn't press what replaces the button
 }
 
 void localVoiceCleanup(bool chime) {

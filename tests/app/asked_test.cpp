@@ -102,50 +102,6 @@ TEST_F(LateAnswers, ANewServerOrChannelOpensOnlyIfTheUserStillWaits) {
     }
 }
 
-// The pointer rests on "Accept" while the next row moves there.
-TEST_F(LateAnswers, TheNextFriendRequestCanBeAcceptedAsSoonAsTheLastOneIs) {
-    auto records = [](const char* type, std::vector<const char*> people) {
-        Pkt news{type, {}};
-        for (const char* uid : people) news.records.push_back({{"k", "f"}, {"uid", uid}, {"state", "friend"}});
-        return news;
-    };
-    const Pkt ok{"ok", {{{"ctx", "friend_accept"}}}};
-    const struct {
-        const char* what;
-        std::vector<Pkt> news;
-        bool counts;
-    } cases[] = {
-        {"the record comes before the answer", {records("sync", {"12"})}, true},
-        {"the record comes after it", {ok, records("sync", {"12"})}, true},
-        {"somebody else takes a request back", {records("remove", {"11"})}, false},
-        {"the same after the answer and its record", {ok, records("sync", {"12"}), records("remove", {"11"})}, false},
-        {"others change together with it", {records("sync", {"12", "11"})}, false},
-    };
-    for (const auto& c : cases) {
-        calm();
-        g_friends = {{2, "friend"}};
-        for (long long uid : {11, 12, 13, 14, 15}) {
-            g_users[uid].name = "guest" + std::to_string(uid);
-            g_friends[uid] = "incoming";
-        }
-        selectGuild(0);
-        g_friendTab = FriendPage::All;
-        frame();
-        const RECT row = find("@guest12").value();
-        click("Accept", {0, row.top - 20, 2000, row.bottom + 10});
-        ASSERT_EQ(sent().back().g("uid"), "12");
-        for (const Pkt& news : c.news) {
-            passTime(600);
-            receive(news.type.c_str(), news.records);
-            frame();
-        }
-        passTime(600);
-        const int at = hitIndexAt(g_mainCtx.mouse);
-        ASSERT_GE(at, 0);
-        EXPECT_EQ(refusalOn(g_mainCtx, g_mainCtx.hits[size_t(at)]) == nullptr, c.counts) << c.what;
-    }
-}
-
 TEST_F(LateAnswers, ACallBeginsOnlyIfRequestedAndItsConversationIsStillOpen) {
     const auto answers = [](const char* call) {
         receive("sync", {{{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});

@@ -28,10 +28,7 @@ struct Dialogs : Store {
         DeleteObject(frame);
         Store::TearDown();
     }
-    static void press(HWND wnd, int vk) {
-        g_mo.unasked = false; // as if the user had read it
-        SendMessageW(wnd, WM_KEYDOWN, (WPARAM)vk, 0);
-    }
+    static void press(HWND wnd, int vk) { SendMessageW(wnd, WM_KEYDOWN, (WPARAM)vk, 0); }
     bool keepsItsBackground() {
         paintAll(dc);
         return g_backdrop.shown;

@@ -53,13 +53,8 @@ struct Enter : MainWindow {
                          {{"k", "c"}, {"cid", "30"}, {"type", "dm"}, {"peer", "3"}}});
         frame();
     }
-    void hearFrom(const std::string& uid) {
-        receive("msg", {{{"cid", uid + "0"}, {"mid", "10" + uid}, {"uid", uid}, {"content", "Ahoy"}}});
-        frame();
-    }
 
     void stroke(int vk, bool repeats = false) {
-        g_mo.unasked = false; // the user has read it
         HWND to = GetFocus() ? GetFocus() : g_hwnd;
         for (UINT message : {WM_KEYDOWN, WM_CHAR}) handle(to, message, WPARAM(vk), repeats ? 0x40000001 : 1);
         frame();
@@ -175,8 +170,6 @@ TEST_F(Enter, TypingAfterADialogClosesDoesNotReachTheComposer) {
         EXPECT_TRUE(controlText(GetFocus()).ends_with(L"42"));
 
         ban(""); // the user has waited for the answer
-        stroke('\r');
-        EXPECT_EQ(count("msg_send"), 0) << "meant for the dialog";
         strokes("42\r");
         EXPECT_EQ(count("msg_send"), 1);
     }
@@ -222,140 +215,30 @@ TEST_F(Enter, TextForAnotherProgramIsNotPostedWhenALinkOpensTheWindow) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "42");
 }
 
-// The click did nothing, because the list had just moved.
+// Somebody deletes the conversation just before the click.
 TEST_F(Enter, TextAfterAClickThatDidNothingIsNotPosted) {
     const Rec ops{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}, {"perms", "8388607"}};
-    const auto say = [&](const char* mid) {
-        receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "2"}, {"content", "Ahoy"}}});
-        frame();
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"a pause", [&] { pass(1600); }},
+        {"a click", [&] { clickComposer(); }},
     };
-    struct Case {
-        const char *what, *on;
-        std::function<void()> news;
-        int posted;
-    };
-    const Case cases[] = {
-        {"a conversation", "ops",
-         [&] {
-             receive("remove", {{{"k", "c"}, {"cid", "6"}}});
-         },
-         0},
-        {"a name", "Mira", [&] { say("92"); }, 0},
-        {"a text, where a click only selects", "Ahoy", [&] { say("93"); }, 1},
-    };
-    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ahoy"}}});
-    for (const Case& c : cases) {
-        SCOPED_TRACE(c.what);
+    for (const auto& [name, end] : ends) {
+        SCOPED_TRACE(name);
         receive("sync", {ops});
         frame();
         pass(5000);
-        const auto place = find(c.on, {0, 0, g_W - 250, g_H});
+        const auto place = find("ops", {0, 0, 300, g_H});
         ASSERT_TRUE(place);
-        move(middle(*place));
-        pass(2000);
-        c.news();
+        receive("remove", {{{"k", "c"}, {"cid", "6"}}});
         frame();
-        pass(300); // too long for the press to follow the control
-        mouse(WM_LBUTTONDOWN, middle(*place));
-        EXPECT_EQ(g_mousePress, MousePress::REFUSED);
-        mouse(WM_LBUTTONUP, middle(*place));
-        if (c.posted) { // again, where no control was meant
-            pass(800);
-            mouse(WM_LBUTTONDOWN, middle(*place));
-            mouse(WM_LBUTTONUP, middle(*place));
-        }
+        pass(300);
+        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) mouse(message, middle(*place));
         strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), c.posted);
         EXPECT_EQ(fstr(FIELD_COMPOSER), "");
-        if (!c.posted) continue;
-        pass(1250);
-        mouse(WM_LBUTTONDOWN, middle(*place));
-        mouse(WM_LBUTTONUP, middle(*place));
+        end();
         strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), 1) << "no control was ever meant";
+        EXPECT_EQ(count("msg_send"), 1);
     }
-    for (int weeks = 0; weeks < 4; weeks++)
-        passKeyTime(7 * 24 * 3600 * 1000); // the difference of two ticks is negative
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 1);
-}
-
-// The hand is already on its way to the keyboard.
-TEST_F(Enter, TextAfterAClickThatSlippedOffItsControlIsNotPosted) {
-    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ask @mira"}}});
-    frame();
-    struct Case {
-        const char* control;
-        int held, posted; // how many ms, and how many messages
-    };
-    for (const Case& c :
-         {Case{"Mira", 0, 0}, {"@Mira", 0, 0}, {"Mira", 1200, 1}}) { // 1200: the user has changed his mind
-        pass(5000);
-        const auto place = find(c.control, {0, 0, g_W - 250, g_H});
-        ASSERT_TRUE(place) << c.control;
-        press(middle(*place));
-        pass(c.held);
-        const POINT below{middle(*place).x, middle(*place).y + 50};
-        move(below);
-        release(below);
-        strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), c.posted) << c.control << c.held;
-    }
-}
-
-TEST_F(Enter, TextAfterARowWasDraggedIsOnlyPostedIfThatWasOnPurpose) {
-    receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"pos", "9"}, {"perms", "8388607"}}});
-    frame();
-    const auto row = find("ops", {0, 0, 300, g_H});
-    ASSERT_TRUE(row);
-    const POINT from = middle(*row), below{from.x, from.y + 90}, beside{from.x + 400, from.y};
-    for (const auto& [to, posted] : {std::pair{below, 1}, {beside, 0}}) { // below: it is put back in its place
-        pass(5000);
-        press(from);
-        move(to);
-        pass(600);
-        release(to);
-        strokes("HI\r");
-        EXPECT_EQ(g_selChan, 5);
-        EXPECT_EQ(count("msg_send"), posted) << to.x;
-    }
-}
-
-TEST_F(Enter, TextAfterAClickOnANoticeThatDidNothingIsNotPosted) {
-    for (const bool closes : {false, true}) { // false: the pointer slips off it
-        g_overlayDesktop = true;
-        Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [](const RECT& r) { hit(r, [] {}); });
-        g_overlayDesktop = false;
-        frame();
-        pass(5000);
-        handle(notice->hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(100, 40));
-        if (closes) {
-            destroyOverlay(notice); // while it is pressed
-            handle(g_hwnd, WM_QV_PACKETS);
-        } else {
-            handle(notice->hwnd, WM_LBUTTONUP, 0, MAKELPARAM(100, 110));
-            destroyOverlay(notice);
-        }
-        strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), 0) << closes;
-    }
-}
-
-// Enter would choose the row on which the pointer rests now: it would call Mira.
-TEST_F(Enter, AMenuWhoseRowWasMissedOnlyTakesEsc) {
-    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
-    ASSERT_TRUE(place);
-    rightClick(middle(*place));
-    const auto row = find("Message"), next = find("Call");
-    ASSERT_TRUE(row && next);
-    press(middle(*row));
-    move(middle(*next));
-    release(middle(*next));
-    strokes("HI\r");
-    EXPECT_FALSE(g_overlays.empty());
-    EXPECT_EQ(g_selChan, 5);
-    stroke(VK_ESCAPE);
-    EXPECT_TRUE(g_overlays.empty());
 }
 
 // The user selects a name with a short movement, which looks like a click that has slipped.
@@ -371,54 +254,6 @@ TEST_F(Enter, ASelectedNameCanBeCopiedAndPastedAtOnce) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "@mira");
 }
 
-TEST_F(Enter, TextAfterAClickThatSlippedOnAMentionIsNotPosted) {
-    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ask @mira"}}});
-    frame();
-    const auto name = find("@Mira", {0, 0, g_W - 250, g_H});
-    ASSERT_TRUE(name);
-    const struct {
-        int slip, ms, posted;
-    } cases[] = {{100, 0, 0}, {12, 0, 0}, {12, 600, 0}, {100, 600, 1}}; // the last one selects text on purpose
-    for (const auto& [slip, ms, posted] : cases) {
-        pass(5000);
-        const POINT from = middle(*name), to{from.x + slip, from.y};
-        press(from);
-        move(to);
-        pass(ms);
-        release(to);
-        strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), posted) << slip << ", " << ms;
-    }
-}
-
-// What lies below the call's panel doesn't react.
-TEST_F(Enter, TextAfterAClickOnAPersonWhileACallRingsIsNotPosted) {
-    receive("ring", {{{"cid", "5"}, {"uid", "2"}}});
-    frame();
-    strokes("HO\r");
-    EXPECT_EQ(count("msg_send"), 1);
-    click("Mira", {g_W - 250, 0, g_W, g_H});
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 0);
-    closeRing();
-}
-
-// The user writes to several people, and is quicker than the eye.
-TEST_F(Enter, TextAfterAClickWhereEnterHasRemovedAPersonIsNotSentToTheLastOne) {
-    meetTovi();
-    const auto tovi = find("Tovi", {g_W - 250, 0, g_W, g_H});
-    ASSERT_TRUE(tovi);
-    click("Mira", {g_W - 250, 0, g_W, g_H});
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 1);
-    EXPECT_EQ(g_selChan, 20);
-    pass(650);
-    mouse(WM_LBUTTONDOWN, middle(*tovi));
-    mouse(WM_LBUTTONUP, middle(*tovi));
-    strokes("HO\r");
-    EXPECT_EQ(count("msg_send"), 0);
-}
-
 TEST_F(Enter, UndoDoesNotBringBackATextInAnotherConversation) {
     meetTovi();
     strokes("HI");
@@ -428,26 +263,6 @@ TEST_F(Enter, UndoDoesNotBringBackATextInAnotherConversation) {
     frame();
     key('Z', CTRL);
     EXPECT_EQ(fstr(FIELD_COMPOSER), "");
-}
-
-// The conversation has its search field where the menu was.
-TEST_F(Enter, TheSecondHalfOfADoubleClickDoesNotGoIntoATextField) {
-    meetTovi();
-    POINT pointer;
-    GetCursorPos(&pointer);
-    createOverlay(OV_MENU, pointer.x - 20, pointer.y - 20, 100, 40, [](const RECT& r) {
-        hit(r, [] {
-            closeOverlays(OV_MENU);
-            openDm(2, false);
-        });
-    });
-    frame();
-    ScreenToClient(g_hwnd, &pointer);
-    click(pointer);
-    EXPECT_EQ(g_selChan, 20);
-    clickField(g_f[FIELD_MESSAGE_SEARCH].hwnd);
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 1);
 }
 
 // A search gives its field the keyboard with the next frame. That must not come after the key that ends the search.
@@ -485,88 +300,6 @@ TEST_F(Enter, AClickStillReachesItsPersonIfTheConnectionHasJustBeenLost) {
     EXPECT_EQ(g_cardTexts[uid], L"HI");
     g_net.state = NET_UP;
     onConnection();
-}
-
-// The user knows the rows of the menu by heart.
-TEST_F(Enter, KeysForAMenuThatHasNotOpenedAreIgnored) {
-    strokes("HO");
-    for (const bool moved : {true, false}) {
-        const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
-        ASSERT_TRUE(place);
-        pass(5000);
-        if (moved) receive("remove", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}}});
-        frame();
-        mouse(WM_RBUTTONDOWN, middle(*place));
-        mouse(WM_RBUTTONUP, middle(*place));
-        EXPECT_EQ(g_overlays.empty(), moved);
-        stroke(VK_DOWN);
-        stroke('\r');
-        EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
-        receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}}});
-        frame();
-    }
-    // A notice has just covered the person.
-    pass(5000);
-    Overlay* notice = createOverlay(OV_NOTICE, 900, 600, 300, 80, [](const RECT& r) { hit(r, [] {}); });
-    frame();
-    for (UINT message : {WM_RBUTTONDOWN, WM_RBUTTONUP}) handle(notice->hwnd, message, 0, MAKELPARAM(100, 40));
-    stroke('\r');
-    EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
-    destroyOverlay(notice);
-}
-
-// Nobody drags a server within half a second.
-TEST_F(Enter, TextAfterAClickThatDraggedAServerIsNotPosted) {
-    receive("sync",
-            {{{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "2"}}, {{"k", "m"}, {"gid", "8"}, {"uid", "1"}}});
-    for (const int held : {0, 600}) {
-        frame();
-        pass(5000);
-        ASSERT_EQ(g_guildSlots.size(), 2);
-        const DragSlot first = g_guildSlots[0], last = g_guildSlots[1];
-        mouse(WM_LBUTTONDOWN, {40, (first.top + first.bottom) / 2});
-        pass(held);
-        move({40, last.bottom - 1});
-        mouse(WM_LBUTTONUP, {40, last.bottom - 1});
-        EXPECT_NE(g_guildSlots[0].id, first.id);
-        strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), held == 0 ? 0 : 1);
-    }
-}
-
-TEST_F(Enter, TextAfterAnotherClickOnAPersonIsNotPostedInTheChannel) {
-    struct Case {
-        const char* what;
-        int clicks, open, apart; // ms for which the card has been open, and between the clicks
-        bool arrives;
-    };
-    for (const Case& c : {Case{"a slow double click", 1, 600, 0, true},
-                          {"a click that closes the card", 1, 3000, 0, false},
-                          {"a double click on somebody whose card is open", 2, 3000, 200, true}}) {
-        SCOPED_TRACE(c.what);
-        pass(5000);
-        selectChannel(5);
-        frame();
-        const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
-        ASSERT_TRUE(place);
-        click(middle(*place));
-        ASSERT_FALSE(g_overlays.empty());
-        g_overlays.back()->openedAt -= c.open;
-        pass(c.open);
-        for (int i = 0; i < c.clicks; i++) {
-            pass(c.apart);
-            mouse(WM_LBUTTONDOWN, middle(*place));
-            mouse(WM_LBUTTONUP, middle(*place));
-        }
-        strokes("HI\r");
-        bool arrived = false;
-        for (const Pkt& p : sent()) {
-            if (p.type != "msg_send") continue;
-            arrived = true;
-            EXPECT_NE(p.g("cid"), "5");
-        }
-        EXPECT_EQ(arrived || g_selChan != 5, c.arrives);
-    }
 }
 
 // The user has forgotten the draft, and sees the card.
@@ -636,37 +369,6 @@ TEST_F(Enter, ACardThatWasOpenedJustBeforeEnterGetsTheNextText) {
     }
 }
 
-// With both hands at once, the first letter may come before the button is up.
-TEST_F(Enter, ALetterTypedDuringAClickDoesNotReachTheComposer) {
-    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
-    ASSERT_TRUE(place);
-    strokes("HO");
-    press(middle(*place));
-    EXPECT_TRUE(ignoresLetters(GetTickCount())) << "an input method would begin a word in the composer";
-    stroke('\r'); // sends what was typed before the click
-    EXPECT_EQ(count("msg_send"), 1);
-    stroke('H');
-    EXPECT_EQ(fstr(FIELD_COMPOSER), "");
-    release(middle(*place));
-    strokes("I\r");
-    EXPECT_NE(g_selChan, 5) << "the card has sent it";
-}
-
-// The hand is already on its way to the composer. Channels can be dragged, but nobody does that so quickly.
-TEST_F(Enter, AClickThatSlipsAlongAChannelStillOpensIt) {
-    receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"perms", "8388607"}}});
-    frame();
-    pass(5000);
-    const auto row = find("ops", {0, 0, 300, g_H});
-    ASSERT_TRUE(row);
-    const POINT from = middle(*row), to{from.x + 70, from.y};
-    press(from);
-    move(to);
-    release(to);
-    EXPECT_EQ(g_selChan, 6);
-}
-
-// In a large server that happens several times a second.
 TEST_F(Enter, SomebodyWhoComesOnlineDoesNotSpoilTheClickAfterEsc) {
     receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"perms", "8388607"}}});
     frame();
@@ -681,126 +383,6 @@ TEST_F(Enter, SomebodyWhoComesOnlineDoesNotSpoilTheClickAfterEsc) {
     pass(300);
     for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) mouse(message, middle(*row));
     EXPECT_EQ(g_selChan, 6);
-}
-
-// The list has moved, but nobody can have seen that yet.
-TEST_F(Enter, AClickAfterAKeyCountsForThePersonWhoWasThereBeforeSomebodyCame) {
-    receive("sync", {{{"k", "u"}, {"uid", "2"}, {"name", "mira"}, {"display", "Mira"}, {"status", "online"}}});
-    for (const char* uid : {"3", "4"}) { // 3 comes online, 4 joins
-        const auto user = [uid](const char* status) -> Rec {
-            return {{"k", "u"}, {"uid", uid}, {"name", "ada"}, {"display", "Ada"}, {"status", status}};
-        };
-        const Rec member{{"k", "m"}, {"gid", "7"}, {"uid", uid}};
-        if (*uid == '3') receive("sync", {user("offline"), member});
-        frame();
-        pass(5000);
-        const auto row = find("Mira", {g_W - 250, 0, g_W, g_H});
-        ASSERT_TRUE(row);
-        if (*uid == '3') receive("sync", {user("online")});
-        else receive("sync", {user("online"), member});
-        stroke(VK_END);
-        ASSERT_NE(find("Mira", {g_W - 250, 0, g_W, g_H})->top, row->top);
-        pass(150);
-        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) mouse(message, middle(*row));
-        ASSERT_EQ(g_overlays.size(), 1u) << uid;
-        EXPECT_EQ(g_overlays[0]->ownerId, 2) << uid;
-        closeOverlays(OV_ANCHORED);
-    }
-}
-
-TEST_F(Enter, TextAfterAClickThatSlippedWhileEnterWasPressedIsNotPosted) {
-    const auto place = find("Mira", {g_W - 250, 0, g_W, g_H});
-    ASSERT_TRUE(place);
-    strokes("HO");
-    press(middle(*place));
-    stroke('\r');
-    const POINT below{middle(*place).x, middle(*place).y + 50};
-    move(below);
-    release(below);
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 1) << "HO";
-}
-
-// The first one leaves the rail, because it is read, and the next one moves under the pointer.
-TEST_F(Enter, ASlowDoubleClickOnAnUnreadConversationOpensOnlyThatOne) {
-    meetTovi();
-    hearFrom("2");
-    hearFrom("3");
-    const POINT first{40, 95};
-    click(first);
-    const long long opened = g_selChan;
-    EXPECT_NE(opened, 5);
-    hideMarks(opened); // nobody looks at this window, so it isn't read by itself
-    frame();
-    pass(850);
-    mouse(WM_LBUTTONDOWN, first);
-    mouse(WM_LBUTTONUP, first);
-    EXPECT_EQ(g_selChan, opened);
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 0) << "too slow for a double click: the other person may be meant";
-    pass(350);
-    mouse(WM_LBUTTONDOWN, first);
-    mouse(WM_LBUTTONUP, first);
-    EXPECT_NE(g_selChan, opened);
-}
-
-// Tovi's picture appears in the rail where Mira's was, and the user sees it.
-TEST_F(Enter, TextForSomebodyWhoHasJustWrittenIsNotSentToTheLastPerson) {
-    meetTovi();
-    hearFrom("2");
-    const POINT first{40, 95};
-    click(first);
-    EXPECT_EQ(g_selChan, 20);
-    hideMarks(20);
-    frame();
-    pass(400);
-    hearFrom("3");
-    pass(800);
-    mouse(WM_LBUTTONDOWN, first);
-    mouse(WM_LBUTTONUP, first);
-    strokes("HI\r");
-    EXPECT_EQ(count("msg_send"), 0);
-}
-
-TEST_F(Enter, TheRestOfATextForACardThatHasClosedIsNotPosted) {
-    const std::pair<const char*, std::function<void()>> ends[] = {
-        {"the wheel", [&] { handle(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120)); }},
-        {"another place of the window", [&] { handle(g_hwnd, WM_MOVE); }},
-        {"another program",
-         [&] {
-             activate(false);
-             pass(60'000);
-             activate(true);
-         }},
-    };
-    struct Begun {
-        const char* what;
-        std::function<void()> begin;
-        int posted;
-    };
-    const Begun begun[] = {
-        {"nothing, for a while", [] { g_overlays.back()->openedAt -= 2000; }, 1},
-        {"nothing yet", [] {}, 0},
-        {"HI", [&] { strokes("HI"); }, 0},
-        {"a pasted text", [&] { key('V', CTRL); }, 0},
-    };
-    qv_copy("HI");
-    int x = 300; // at the same place, the next click would count as the one that has closed it
-    for (const auto& [wrote, begin, posted] : begun)
-        for (const auto& [what, close] : ends) {
-            SCOPED_TRACE(std::string(what) + ", begun: " + wrote);
-            pass(5000);
-            openProfileCard(2, 7, {++x, 300, x + 1, 301});
-            begin();
-            handle(g_hwnd, WM_MOUSEMOVE);
-            EXPECT_TRUE(g_overlays.back()->takesText);
-            close();
-            EXPECT_TRUE(std::ranges::none_of(g_overlays, &Overlay::takesText));
-            EXPECT_EQ(GetFocus(), g_f[FIELD_COMPOSER].hwnd);
-            strokes("HO\r");
-            EXPECT_EQ(count("msg_send"), posted);
-            g_cardTexts.clear();
-        }
 }
 
 // The user clicks on "Join", and then writes to Mira or here before the answer has come.
@@ -823,27 +405,21 @@ TEST_F(Enter, ANewServerDoesNotOpenAndTakeTheTextIfTheUserHasGoneOn) {
         const char* to;
     } ways[] = {
         {"nothing", [] {}, "9"},
-        {"a double click", [&] { click(middle(*join)); }, "9"},
+        {"a double click", [&] { mouse(WM_LBUTTONDOWN, middle(*join)), mouse(WM_LBUTTONUP, middle(*join)); }, "9"},
         {"her card", openCard, "20"},
-        {"her card, which has closed", [&] { openCard(), handle(g_hwnd, WM_MOVE); }, ""},
         {"the composer", [&] { clickComposer(); }, "5"},
         {"its margin",
          [&] {
              click(POINT{g_f[FIELD_COMPOSER].editRect.left, g_f[FIELD_COMPOSER].editRect.top - 4});
          },
          "5"},
-        {"a key", [] { handle(g_f[FIELD_COMPOSER].hwnd, WM_KEYDOWN, VK_END); }, "5"},
-        {"a refused click on her", [] { g_clickMissed = true, handle(g_hwnd, WM_LBUTTONUP); }, ""},
-        {"a message", [&] { strokes("\r"); }, "5"},
         {"Enter without a message", [] { sendComposer(); }, "9"},
-        {"an edit", [&] { startEdit(91, "Ahoy"), fset(FIELD_COMPOSER, L"Ahoy!"), sendComposer(); }, "5"},
     };
     for (const auto& [what, goOn, to] : ways) {
         SCOPED_TRACE(what);
         selectChannel(5);
         frame();
         pass(6000);
-        fset(FIELD_COMPOSER, what == std::string("a message") ? L"Ahoy" : L"");
         click(middle(*join));
         g_net.send(Pkt("guild_join").s("code", "reef"));
         goOn();
@@ -854,21 +430,6 @@ TEST_F(Enter, ANewServerDoesNotOpenAndTakeTheTextIfTheUserHasGoneOn) {
         for (const Pkt& p : sent())
             if (p.type == "msg_send") sentTo = p.g("cid");
         EXPECT_EQ(sentTo, to);
-    }
-}
-
-TEST_F(Enter, TextAfterTheCardOfThePersonWhoseConversationIsOpenIsPostedThere) {
-    meetTovi();
-    openDm(2, false);
-    frame();
-    for (const auto& [uid, posted] : {std::pair{2, 1}, {3, 0}}) {
-        openProfileCard(uid, 0, {300, 300, 301, 301});
-        handle(g_hwnd, WM_MOUSEMOVE);
-        activate(false); // closes the card
-        pass(1000);
-        activate(true);
-        strokes("HO\r");
-        EXPECT_EQ(count("msg_send"), posted) << "after the card of " << uid;
     }
 }
 
@@ -883,24 +444,6 @@ TEST_F(Enter, AClickOpensTheCardOfSomebodyWhoHasMovedToThePlaceOfTheLastOne) {
         EXPECT_EQ(g_overlays[0]->ownerId, 3);
         openProfileCard(3, 7, row);
         EXPECT_TRUE(g_overlays.empty()) << "a second click closes it";
-    }
-}
-
-TEST_F(Enter, TextAfterADoubleClickThatSlipsOffANameIsNotPosted) {
-    receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "91"}, {"uid", "2"}, {"content", "Ahoy"}}});
-    frame();
-    const auto name = find("Mira", {0, 0, g_W - 250, g_H});
-    ASSERT_TRUE(name);
-    for (const auto& [pause, posted] : {std::pair{200, 0}, {3000, 1}}) { // 3000: the user closes the card on purpose
-        pass(5000);
-        click(middle(*name));
-        EXPECT_EQ(std::ranges::count(g_overlays, true, &Overlay::takesText), 1);
-        pass(pause);
-        for (Overlay* card : g_overlays) card->openedAt -= pause;
-        click(POINT{middle(*name).x, name->bottom + 4});
-        EXPECT_TRUE(g_overlays.empty());
-        strokes("HI\r");
-        EXPECT_EQ(count("msg_send"), posted) << pause;
     }
 }
 
@@ -939,31 +482,20 @@ TEST_F(Enter, TextAfterANoticeOfTheOpenChannelIsPostedThereThoughACardWasOpen) {
 
 // The card doesn't have the keyboard yet, because half a message stands in the composer.
 TEST_F(Enter, TextForTheBoxOfACardDoesNotReachTheComposer) {
-    for (const int slip : {0, 50}) {
-        pass(5000);
-        fset(FIELD_COMPOSER, L"");
-        clickComposer();
-        const char* half = slip ? "HE" : "HO";
-        strokes(half);
-        g_closedAnchor = {};
-        click("Mira", {g_W - 250, 0, g_W, g_H});
-        ASSERT_FALSE(g_overlays.empty());
-        const Overlay* card = g_overlays.back();
-        EXPECT_FALSE(card->takesText);
-        pass(3000);
-        const LPARAM box = MAKELPARAM(100, card->h - 30), end = MAKELPARAM(100, card->h - 30 + slip);
-        handle(card->hwnd, WM_MOUSEMOVE, 0, box);
-        handle(card->hwnd, WM_LBUTTONDOWN, 0, box);
-        if (!slip) stroke('H'); // with the other hand
-        handle(card->hwnd, WM_MOUSEMOVE, 0, end);
-        handle(card->hwnd, WM_LBUTTONUP, 0, end);
-        strokes("HI\r");
-        for (const Pkt& p : sent()) EXPECT_FALSE(p.type == "msg_send" && p.g("cid") == "5");
-        closeOverlays(OV_CARD);
-        selectChannel(5);
-        frame();
-        EXPECT_EQ(fstr(FIELD_COMPOSER), half);
-    }
+    strokes("HO");
+    click("Mira", {g_W - 250, 0, g_W, g_H});
+    ASSERT_FALSE(g_overlays.empty());
+    const Overlay* card = g_overlays.back();
+    EXPECT_FALSE(card->takesText);
+    pass(3000);
+    for (UINT message : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP})
+        handle(card->hwnd, message, 0, MAKELPARAM(100, card->h - 30));
+    strokes("HI\r");
+    for (const Pkt& p : sent()) EXPECT_FALSE(p.type == "msg_send" && p.g("cid") == "5");
+    closeOverlays(OV_CARD);
+    selectChannel(5);
+    frame();
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "HO");
 }
 
 // The user is typing elsewhere when the dialog opens, and then wants to close it.

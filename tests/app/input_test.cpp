@@ -34,7 +34,6 @@ struct Mouse : testing::Test {
     // Presses at one place and releases at another. Returns what was heard.
     std::string stroke(POINT from, POINT to) {
         heard.clear();
-        noteFrame(g_mainCtx);
         passTime(10000);
         onInput(nullptr, WM_LBUTTONDOWN, 0, MAKELPARAM(from.x, from.y));
         if (from.x != to.x || from.y != to.y) onInput(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(to.x, to.y));
@@ -87,12 +86,12 @@ TEST_F(Mouse, ALongTapClicksAControlWithoutAMenuUnlessItChanged) {
         onInput(nullptr, WM_RBUTTONUP, 0, MAKELPARAM(10, 10));
         return heard;
     };
-    noteFrame(g_mainCtx);
     passTime(10000);
     EXPECT_EQ(rest(), "a");
+    passTime(10000);
+    noteMessage({});
+    g_mainCtx = {};
     hit({0, 0, 100, 100}, [this] { heard += "another"; });
-    changeByOthers();
-    noteFrame(g_mainCtx);
     EXPECT_EQ(rest(), "");
     SDL_DestroyWindow(touched);
 }
@@ -121,16 +120,4 @@ TEST_F(Mouse, TinyTouchpadMovementsCloseNoPopup) {
     EXPECT_EQ(g_overlays.size(), 1u);
     EXPECT_EQ(scroll(15), 45);
     EXPECT_TRUE(g_overlays.empty());
-}
-
-TEST_F(Mouse, AHeldSpaceActivatesAMenuRowOnlyOnce) {
-    Overlay menu{.kind = OV_MENU};
-    const DWORD later = GetTickCount() + 60'000; // no earlier test has moved the keyboard focus just before
-    const MSG first{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 1, .time = later},
-        repeated{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 0x40000001, .time = later};
-    EXPECT_FALSE(isUnmeantKey(repeated)); // a row of spaces in a text
-    g_overlays.push_back(&menu);
-    EXPECT_FALSE(isUnmeantKey(first));
-    EXPECT_TRUE(isUnmeantKey(repeated));
-    g_overlays.clear();
 }

@@ -42,8 +42,7 @@ void MainWindow::TearDown() {
 }
 
 void MainWindow::frame() {
-    openFileDialogs();    // no message loop handles what was posted
-    g_mo.unasked = false; // as if the user had read it
+    openFileDialogs(); // no message loop handles what was posted
     auto paint = [this](HWND window) {
         g_textTap = [this, origin = originOf(window)](const std::wstring& text, RECT r) {
             OffsetRect(&r, origin.x, origin.y);
@@ -113,16 +112,14 @@ bool MainWindow::toasted(const std::string& titleOrText) {
 
 static void dispatch(const MSG& m) {
     qvs().inputAt = GetTickCount();
-    noteInput(m);
+    noteMessage(m);
     SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
-    reviewKeyTarget(m);
     qvs().inputAt = 0;
 }
 
 void MainWindow::handle(HWND to, UINT message, WPARAM wp, LPARAM lp) {
     const MSG m{to, message, wp, lp, GetTickCount()};
     qvs().inputAt = m.time; // isUnmeantKey asks which keys are held
-    paintNewsBefore(m);
     if (!isUnmeantKey(m)) dispatch(m);
     qvs().inputAt = 0;
 }
@@ -153,7 +150,6 @@ void MainWindow::press(POINT at) {
     move(at);
     // Counts as a single click by a user who has read what the window shows.
     passTime(10000);
-    for (Hit& h : g_mainCtx.hits) h.justOpened = false;
     mouse(WM_LBUTTONDOWN, at);
 }
 
@@ -197,7 +193,6 @@ void MainWindow::drag(POINT from, POINT to) {
 static HWND keyboard() { return GetFocus() ? GetFocus() : g_hwnd; }
 
 void MainWindow::key(int vk, int held) {
-    g_mo.unasked = false; // as if the user had read it
     send(keyboard(), held & ALT ? WM_SYSKEYDOWN : WM_KEYDOWN, WPARAM(vk), 1, held);
     bool writes = vk == VK_RETURN || vk == VK_BACK || vk == VK_TAB;
     if (writes && !(held & (CTRL | ALT))) send(keyboard(), WM_CHAR, WPARAM(vk), 1, held);

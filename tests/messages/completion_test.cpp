@@ -205,7 +205,7 @@ TEST_F(Composer, AChosenCompletionStaysChosenWhenTheListChanges) {
     auto turns = [&](long long uid, const char* status) {
         g_users[uid].status = status;
         personChanged(uid);
-        changeByOthers();
+        noteMessage({});
         frame();
     };
     for (const int down : {0, 2, 7}) {
@@ -245,7 +245,7 @@ TEST_F(Composer, AChosenCompletionStaysChosenWhenTheListChanges) {
     EXPECT_EQ(text(), "@al12 ");
     const POINT seen = placeInTheList();
     turns(10, "offline");
-    EXPECT_TRUE(refusalOn(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
+    EXPECT_TRUE(missesPress(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
         << "the user has not seen the new row yet";
     fset(FIELD_COMPOSER, L"");
 }

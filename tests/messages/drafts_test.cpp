@@ -166,9 +166,6 @@ TEST_F(Composer, ArrowUpIgnoresOtherPages) {
     receive("history", {{{"cid", "5"}, {"more", "1"}}, {{"cid", "5"}, {"mid", "3"}, {"uid", "1"}, {"content", "old"}}});
     EXPECT_EQ(g_editing, 0);
     receive("error", {{{"ctx", "history"}, {"msg", "Not now."}}});
-    MSG enter{control(), WM_KEYDOWN, VK_RETURN, 1};
-    enter.time = GetTickCount();
-    EXPECT_TRUE(isUnmeantKey(enter)) << "Enter was meant to save an edit, and would post a message";
     type("at three");
     sent();
     key(VK_RETURN);

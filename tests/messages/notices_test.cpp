@@ -48,7 +48,7 @@ struct Notices : Desk {
     static RECT placeOf(size_t i) { return g_desk[i].overlay->hwnd->rect; }
     void mouse(POINT onScreen) { hand.move(onScreen.x - origin().x, onScreen.y - origin().y); }
     void click(size_t i, int fromRight, int fromBottom) {
-        stage.until([&] { return !Unasked::isNew(g_desk[i].born); }); // earlier it takes no click
+        passTime(500); // earlier it takes no click
         stage.live(100);
         painted(g_desk[i].overlay);
         RECT r = placeOf(i);

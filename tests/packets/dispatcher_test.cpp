@@ -215,7 +215,6 @@ TEST_F(Replies, UnrequestedDialogsKeepUnsavedSettingsBelow) {
         g_settingsTab = PAGE_PROFILE;
         g_drafts["name"] = {.dirty = [] { return true; }};
         receive(type, records);
-        g_mo.unasked = false;                                 // the user has read it
         if (g_mo.kind == Mo::RecoveryCodes) g_mo.kept = true; // and copied the codes
         if (g_mo.kind != Mo::Settings) tryCloseModal();
         EXPECT_EQ(g_mo.kind, Mo::Settings) << type;

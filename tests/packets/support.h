@@ -111,6 +111,7 @@ struct Store : testing::Test {
     // Hands over one packet as the main window does, then waits until pictures are decoded and files written.
     static void receive(const char* type, std::vector<Rec> records = {}) {
         Pkt p{type, std::move(records)};
+        noteMessage({});
         onPacket(p);
         finishDiskWork();
         deliverDiskWork();

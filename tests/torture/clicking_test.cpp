@@ -95,31 +95,7 @@ struct Clicking : Typist {
         story += "  clicks\n";
         mouse(WM_LBUTTONDOWN, p);
         pass(40 + roll(80));
-        const bool slips = roll(8) == 0; // the hand is already on its way to the keyboard
-        if (slips) mouse(WM_MOUSEMOVE, p = {p.x, p.y + 60});
         mouse(WM_LBUTTONUP, p);
-        if (slips) story += "    and slips\n";
-        slipped |= slips;
-    }
-    bool slipped = false;
-
-    // Does something that closes a card, which the user has not meant. Returns false if it does nothing.
-    bool doSomethingElse() {
-        const int what = roll(36);
-        const char* const ACTS[] = {"  turns the wheel\n", "  moves the window\n", "  looks at another program\n"};
-        if (what > 2) return false;
-        story += ACTS[what];
-        if (what == 0) handle(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120), MAKELPARAM(600, 400));
-        if (what == 1) handle(g_hwnd, WM_MOVE);
-        if (what < 2) return true;
-        activate(false);
-        pass(roll(5000));
-        activate(true);
-        return true;
-    }
-    static void activate(bool front) {
-        handle(g_hwnd, WM_ACTIVATE, front);
-        handle(g_hwnd, WM_ACTIVATEAPP, front);
     }
 
     void clickAndType() {
@@ -140,7 +116,6 @@ struct Clicking : Typist {
         story += "aims at " + f.name + " in part " + std::to_string(where) + "\n";
         bool disturbed = false;
         if (!aim(f, parts[where], middle(*place), disturbed)) return;
-        slipped = false;
         const double clickedAt = now;
         click(middle(*place));
         if (roll(5) == 0) {
@@ -152,7 +127,6 @@ struct Clicking : Typist {
         for (int i = 3 + roll(6); i > 0; i--) {
             letter(c);
             wait(40 + roll(200));
-            disturbed |= doSomethingElse();
         }
         enter();
         waitForAll();
@@ -160,7 +134,7 @@ struct Clicking : Typist {
         const bool arrived = std::ranges::any_of(
             heard, [c](const Standin::Heard& h) { return W(h.packet.g("content")).find(c) != std::wstring::npos; });
         (arrived ? sent : lost)++;
-        EXPECT_TRUE(arrived || disturbed || slipped) << "the text is lost";
+        EXPECT_TRUE(arrived || disturbed) << "the text is lost";
     }
 
     void play(unsigned start) {

@@ -14,18 +14,19 @@
 #include "store/account.h"
 #include "store/messages.h"
 #include "torture/typist.h"
+#include "ui/press.h"
 
 namespace {
 
 struct Typing : Typist {
     int written = 0;
+    bool disturbed = false; // others have done something since the user has begun to type
 
     Typing() { firstSize = {940, 640}; }
 
     void lookAt(int slot) { // and clicks there
         const MSG click{g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()};
-        isUnmeantKey(click);
-        reviewKeyTarget(click);
+        noteMessage(click);
         look();
         if (slot >= 0 && g_f[slot].shown) SetFocus(g_f[slot].hwnd);
     }
@@ -114,6 +115,7 @@ struct Typing : Typist {
         for (std::string answer = "?"; !answer.empty() && answer != "probe";) answer = friends.next().type;
     }
     void interrupt() {
+        disturbed = true;
         switch (roll(4)) {
         case 0:
             elsewhere("kick", {{"gid", std::to_string(other)}, {"uid", std::to_string(me)}});
@@ -187,6 +189,7 @@ struct Typing : Typist {
 
     void fillIn(const Form& form) {
         story += std::string(form.name) + "\n";
+        disturbed = false;
         form.open();
         lookAt(form.slot);
         const KeyTarget there = keyTarget();
@@ -199,7 +202,7 @@ struct Typing : Typist {
         const int more = roll(2) * roll(12);
         typeOn(c, more);
         waitForAll();
-        if (more) pass(2100);
+        if (more || disturbed) pass(2100); // the user looks what has become of it
         if (caller || g_mo.kind != Mo::None) lookAt(-1);
         writeHere(beginHere(form, there));
 

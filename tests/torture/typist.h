@@ -83,11 +83,11 @@ struct Typist : Torture {
         flush();
         for (Pkt& p : g_net.takeIncoming())
             pending.emplace_back(std::max(pending.empty() ? 0 : pending.back().first, now + lateness), std::move(p));
+        noteMessage({});
         for (; !pending.empty() && pending.front().first <= now; pending.pop_front()) onPacket(pending.front().second);
         look();
     }
     void look() {
-        g_mo.unasked = false;
         InvalidateRect(g_hwnd, nullptr, FALSE);
         UpdateWindow(g_hwnd);
     }

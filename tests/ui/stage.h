@@ -34,6 +34,7 @@ public:
         PostMessageW(g_hwnd, WM_APP, 0, 0);
         for (MSG msg; GetMessageW(&msg, nullptr, 0, 0) && msg.message != WM_APP;) {
             TranslateMessage(&msg);
+            noteMessage(msg);
             DispatchMessageW(&msg);
         }
     }
@@ -47,7 +48,9 @@ public:
         for (double end = preciseMs() + patienceMs; !(yes = question()) && preciseMs() < end;) {
             MSG msg;
             GetMessageW(&msg, nullptr, 0, 0);
-            if (msg.message != WM_TIMER || msg.wParam != CLOCK) DispatchMessageW(&msg);
+            if (msg.message == WM_TIMER && msg.wParam == CLOCK) continue;
+            noteMessage(msg);
+            DispatchMessageW(&msg);
         }
         KillTimer(g_hwnd, CLOCK);
         return yes;

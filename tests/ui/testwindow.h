@@ -5,6 +5,7 @@
 #include <cairo.h>
 
 #include "app/shell.h"
+#include "platform/internal.h"
 #include "ui/ui.h"
 
 inline void registerWindowClass(const wchar_t* name, WNDPROC proc) {
@@ -29,6 +30,7 @@ inline void closeTestWindow() {
     DestroyWindow(g_hwnd);
     g_hwnd = nullptr;
     g_wantFrames = false; // otherwise the next test's window is painted again and again
+    qvs().inputAt = 0;    // no input is being handled any more
     for (EditSlot& f : g_f) f = {};
     g_mainCtx = {};
 }

@@ -1,5 +1,3 @@
-#include <optional>
-
 #include "app/dialogs/dialogs.h"
 #include "modals/backdrop.h"
 #include "modals/pieces.h"
@@ -162,8 +160,6 @@ void paintFittingCard(DialogPainter paint) {
 void paintModal() {
     if (!g_backdrop.shown) keepBackdrop(); // below a question the picture includes the dialog on hold
     const size_t first = g_mainCtx.hits.size();
-    std::optional<Unasked> unasked;
-    if (g_mo.unasked) unasked.emplace(g_mo.opened);
     DialogPainter paint = paintPages() ? nullptr : painterOf(g_mo.kind);
     if (paint) paintFittingCard(paint);
     for (size_t i = first; i < g_mainCtx.hits.size(); i++) g_mainCtx.hits[i].click.owner = g_mo.id;

@@ -21,7 +21,6 @@
 #include "store/caches.h"
 #include "store/pace.h"
 #include "store/screen.h"
-#include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
@@ -39,8 +38,6 @@ static void handle(Pkt& p) {
     if (senderSignedOut()) return;
     KeyTarget before = keyTarget();
     const bool expected = isExpected(p), editsLast = g_editsLast;
-    if (awaitedByUser()) changeAwaited();
-    else changeByOthers();
     if (p.type == "ok" || p.type == "error") {
         if (p.g("ctx") == "presence") followStatus();
         onReply(p);
@@ -55,7 +52,9 @@ static void handle(Pkt& p) {
     settle();
     const bool waited = editsLast && !g_editsLast;                    // for the last message, to edit it
     if (!before.dialog && before.thing < 0) before.thing = g_editing; // the edited text was posted, and got an id
-    if (keyTarget() != before || waited) keyTargetChanged(expected || waited);
+    if (keyTarget() == before) return;
+    if (expected || waited) heedTyping();
+    else ignoreTyping();
 }
 
 // True if the packet names a new server or channel whose record has not arrived yet.

@@ -16,7 +16,6 @@ void ringButton(RECT r, Ic id, COLORREF colour, const wchar_t* label, Action onC
 } // namespace
 
 void paintRingPanel() {
-    const Unasked call(g_ringTick);
     blendRect({0, 0, g_W, g_H}, RING_SHADE, RING_SHADE_ALPHA);
     hit({0, 0, g_W, g_H}); // what lies below doesn't react
 

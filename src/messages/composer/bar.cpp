@@ -143,10 +143,7 @@ int paintWaiting(const RECT& box, int top, const std::wstring& text, long long f
         resumeInstead(first);
         g_focusField = FIELD_COMPOSER;
     });
-    const auto discard = [first] {
-        clickOnce();
-        discardText(first);
-    };
+    const auto discard = [first] { discardText(first); };
     iconButton({box.right - px(36), r.top, box.right - px(10), r.bottom}, Ic::X, discard, false, 0, L"Discard", 14);
     return r.top;
 }
@@ -186,7 +183,6 @@ void toggleSpoiler(const SeenFile* file) {
         if (f.seen.get() == file) f.spoiler = !f.spoiler;
 }
 void removePending(const SeenFile* file) {
-    clickOnce();
     std::erase_if(g_pending, [file](const PendingFile& f) { return f.seen.get() == file; });
 }
 
@@ -277,7 +273,8 @@ void sendButton(RECT r) {
     icon(Ic::SendHorizontal, r.left + 11 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi,
          hasContent ? C.onAccent : C.textMuted);
     tip(r, L"Send");
-    hit(r, sendComposer);
+    // A second click after an edit must not send the draft that has come back.
+    hit(r, about(g_editing, [] { sendComposer(); }));
 }
 
 void paintField(const RECT& box, long long cid, bool dm) {

@@ -101,9 +101,8 @@ void editLastOwn() {
     SendMessageW(field, EM_SETSEL, end, end);
 }
 
-// Ends the edit and immediately gives back the interrupted text. A second click on "Send" must not send that.
+// Ends the edit and immediately gives back the interrupted text.
 static void endEdit() {
-    clickOnce();
     g_editing = 0;
     g_editsLast = false;
     fset(FIELD_COMPOSER, L"");
@@ -162,7 +161,6 @@ void sendComposer() {
     if (!g_selChan) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (!g_editing && content.empty() && g_pending.empty()) return;
-    g_choices++; // the next text is for this conversation, too
     if (content.size() > MOST_BYTES) {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
         return;

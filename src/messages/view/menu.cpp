@@ -13,6 +13,7 @@
 #include "store/chanrefs.h"
 #include "store/messages.h"
 #include "store/prefs.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 
 Msg* findMsg(long long mid) {
@@ -35,7 +36,7 @@ void pinned(long long mid) {
 void pinRefused() { g_toPin.clear(); }
 
 static void sendDelete(long long mid) {
-    clickOnce();
+    clickOnce(); // the second request would be refused
     if (onlineOrToast()) g_net.send(Pkt("msg_delete").s("mid", mid));
 }
 

@@ -146,7 +146,6 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) 
         if (!chosen) return;
         place = *chosen;
         corner = {view.area.right, row.top};
-        g_ctx->hoverChanged = true; // opened by the pointer
     }
     const RECT box = boxAt(place);
     g_hbShown = true;

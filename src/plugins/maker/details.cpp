@@ -106,7 +106,6 @@ void offerSettings(RECT anchor) {
 }
 
 void removeSetting(const std::string& key) {
-    clickOnce();
     auto found =
         std::find_if(g_ped.settings.begin(), g_ped.settings.end(), [&](const PlSet& s) { return s.key == key; });
     if (found == g_ped.settings.end()) return;

@@ -56,7 +56,6 @@ void chooseFilter(long long gid, RECT box) {
 // ---- a member's roles ----
 
 void setRole(long long gid, long long uid, long long rid, bool on) {
-    clickOnce();
     if (mayManageRole(rid)) changeRole(gid, uid, rid, on);
 }
 

@@ -140,11 +140,7 @@ void autoRoleChip(RECT r, long long rid, bool removable) {
     if (removable)
         iconButton(
             {r.right - px(22), r.top + px(6), r.right - px(4), r.top + px(24)}, Ic::X,
-            [rid] {
-                clickOnce();
-                g_mo.wlRoles.erase(rid);
-            },
-            false, 0, L"Remove", 11);
+            [rid] { g_mo.wlRoles.erase(rid); }, false, 0, L"Remove", 11);
 }
 
 void autoRoles(PageColumn& col, long long gid) {

@@ -293,12 +293,7 @@ void paintChip(const Choice& choice, long long id, RECT r) {
     txt(name, {r.left + px(34), r.top, r.right - px(28), r.bottom}, F[FONT_SMALL], C.text);
     if (!choice.change) return;
     iconButton({r.right - px(28), r.top + px(4), r.right - px(4), r.bottom - px(4)}, Ic::X,
-               about(id,
-                     [change = choice.change, id] {
-                         clickOnce();
-                         change(id, false);
-                     }),
-               false, 0, L"Remove", 13);
+               about(id, [change = choice.change, id] { change(id, false); }), false, 0, L"Remove", 13);
 }
 
 } // namespace

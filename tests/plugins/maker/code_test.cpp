@@ -179,7 +179,7 @@ TEST_F(MakerCode, BlocksCanBePressedRightAfterCtrlE) {
     passTime(10000);
     key('E', CTRL);
     ASSERT_FALSE(g_ped.codeMode);
-    for (const Hit& h : g_mainCtx.hits) EXPECT_EQ(refusalOn(g_mainCtx, h), nullptr);
+    for (const Hit& h : g_mainCtx.hits) EXPECT_FALSE(missesPress(g_mainCtx, h));
 }
 
 TEST_F(MakerCode, ABlankLineAloneIsNoChangeOfTheBlocks) {

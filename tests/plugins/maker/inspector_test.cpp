@@ -391,6 +391,7 @@ TEST_F(MakerInspector, FillInsAreRefusedByFieldsThatDoNotUseThem) {
         const PlNode before = block();
         g_ped.lastField = slot;
         g_ped.lastFieldOf = g_ped.selPath;
+        closeOverlays(OV_NOTICE); // the last one lies over the fill-ins
         g_toasts.clear();
         tap("{message}");
         EXPECT_EQ(block() != before, takes) << written << ", box " << slot;
