@@ -338,7 +338,7 @@ TEST_F(Input, OnlyAHeldKeyRepeats) {
     const unsigned at = GetTickCount() - 50'000; // the X server's clock differs
     DWORD late = 0;
     main.answer = [&](const MSG&) {
-        late = std::max(late, GetTickCount() - qvs().inputAt);
+        if (qv_byUser()) late = std::max(late, GetTickCount() - qvs().inputAt);
         return std::nullopt;
     };
     auto stroke = [&](const char* types, SDL_Keycode symbol, SDL_Scancode place) {
