@@ -81,6 +81,13 @@ RECT workArea(POINT p) {
     return screen.rcWork;
 }
 
+POINT cornerOf(const UiCtx& window) {
+    POINT corner{};
+    for (const Overlay* o : g_overlays)
+        if (&o->ctx == &window) ScreenToClient(g_hwnd, &(corner = {o->x, o->y}));
+    return corner;
+}
+
 void resizeOverlay(Overlay* o, int w, int h) {
     constexpr int MARGIN = 8; // physical pixels
     if (o->w == w && o->h == h) return;

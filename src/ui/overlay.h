@@ -68,6 +68,8 @@ bool appActive(); // true if the main window is in front
 
 RECT workArea(POINT p); // of the screen nearest to it
 RECT toScreen(RECT r);  // converts client coordinates of the main window
+// Returns the corner of a popup in the client area of the main window, or {0, 0} for that window itself.
+POINT cornerOf(const UiCtx& window);
 
 // For painters of popups: true if the row under the mouse becomes the selected one. After a key it has to move first.
 bool mouseSelects(const Overlay* o);

@@ -33,13 +33,6 @@ struct Look {
 
 } // namespace
 
-static POINT cornerOf(const UiCtx& window) {
-    POINT corner{};
-    for (const Overlay* o : g_overlays)
-        if (&o->ctx == &window) ScreenToClient(g_hwnd, &(corner = {o->x, o->y}));
-    return corner;
-}
-
 static POINT onScreen(const UiCtx& window, POINT p) {
     const POINT corner = cornerOf(window);
     return {p.x + corner.x, p.y + corner.y};

@@ -26,21 +26,11 @@ static std::string line(const char* kind, const RECT& r, std::wstring text, POIN
     return place + U(text) + "\n";
 }
 
-static POINT originOf(const UiCtx* ctx) {
-    POINT origin{};
-    for (const Overlay* o : g_overlays)
-        if (&o->ctx == ctx) {
-            ClientToScreen(o->hwnd, &origin);
-            ScreenToClient(g_hwnd, &origin);
-        }
-    return origin;
-}
-
 void startWitness() {
     const char* file = getenv("QUOR_TEXTS");
     if (!file || !*file) return;
     g_file = file;
-    g_textTap = [](const std::wstring& text, const RECT& r) { g_lines += line("text", r, text, originOf(g_ctx)); };
+    g_textTap = [](const std::wstring& text, const RECT& r) { g_lines += line("text", r, text, cornerOf(*g_ctx)); };
 }
 
 void tellControl(HWND control, const RECT& r) {
@@ -52,7 +42,7 @@ static std::string deafControls() {
     std::string all;
     auto look = [&all](const UiCtx& ctx) {
         for (const Hit& h : ctx.hits)
-            if ((h.click || h.second) && missesPress(ctx, h)) all += line("deaf", h.rect, L"changed", originOf(&ctx));
+            if ((h.click || h.second) && missesPress(ctx, h)) all += line("deaf", h.rect, L"", cornerOf(ctx));
     };
     look(g_mainCtx);
     for (const Overlay* o : g_overlays) look(o->ctx);

@@ -9,7 +9,7 @@ void startWitness(); // does nothing without QUOR_TEXTS
 // One line for each text, in the order of drawing, then one for each text field that can be typed into:
 //   text LEFT TOP RIGHT BOTTOM the text
 //   field LEFT TOP RIGHT BOTTOM its content, a password as dots; "focus" in place of "field" when it has the focus
-//   deaf LEFT TOP RIGHT BOTTOM changed: a press on the control there would not count for it, see press.h
+//   deaf LEFT TOP RIGHT BOTTOM for a control: a press there would not count for it, see press.h
 // While something is animated, a line "moving FRAME" with the number of the frame comes first.
 // Places are in client coordinates of the main window, also for texts in popups.
 void tellFrame();

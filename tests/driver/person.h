@@ -9,9 +9,9 @@
 // A text, field or control in the window, in pixels from its top left corner.
 struct Seen {
     bool field = false, focused = false;
+    bool deaf = false; // a control for which a press would not count now; has no text
     int left = 0, top = 0, right = 0, bottom = 0;
     std::string text; // a password field has dots
-    std::string deaf; // for a control that refuses presses: the rule that refuses them; has no text
 
     int x() const { return (left + right) / 2; }
     int y() const { return (top + bottom) / 2; }
@@ -32,7 +32,8 @@ public:
             Seen seen;
             if (!(words >> kind >> seen.left >> seen.top >> seen.right >> seen.bottom)) continue;
             words.get();
-            std::getline(words, kind == "deaf" ? seen.deaf : seen.text);
+            std::getline(words, seen.text);
+            seen.deaf = kind == "deaf";
             seen.focused = kind == "focus";
             seen.field = seen.focused || kind == "field";
             all.push_back(seen);
@@ -112,10 +113,8 @@ public:
         std::string all;
         for (const Seen& seen : look())
             if (seen.field) all += "  [" + seen.text + "]\n";
-            else if (seen.deaf.empty()) all += "  " + seen.text + "\n";
-            else
-                all += "  (no press at " + std::to_string(seen.x()) + " " + std::to_string(seen.y()) + ": " +
-                       seen.deaf + ")\n";
+            else if (!seen.deaf) all += "  " + seen.text + "\n";
+            else all += "  (no press at " + std::to_string(seen.x()) + " " + std::to_string(seen.y()) + ")\n";
         return all;
     }
 
@@ -162,7 +161,7 @@ private:
     bool isDeaf(int x, int y) const {
         const std::vector<Seen> all = look();
         return std::any_of(all.begin(), all.end(), [&](const Seen& s) {
-            return !s.deaf.empty() && x >= s.left && x < s.right && y >= s.top && y < s.bottom;
+            return s.deaf && x >= s.left && x < s.right && y >= s.top && y < s.bottom;
         });
     }
 
