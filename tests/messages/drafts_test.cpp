@@ -441,16 +441,23 @@ TEST_F(Composer, AnEditAndTheDraftBeforeItStayWithTheirChannel) {
     EXPECT_EQ(text(), "half a draft");
 }
 
-TEST_F(Composer, ADoubleClickOnSendSavesTheEditAndKeepsTheDraft) {
+TEST_F(Composer, ADoubleClickOnSendOrCancelEndsTheEditAndKeepsTheDraft) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
     type("half a draft");
-    editLastOwn();
-    type(" and new");
-    sent();
-    const RECT field = g_f[FIELD_COMPOSER].curRect;
-    doubleClick({field.right + px(130), (field.top + field.bottom) / 2}, [] {});
-    EXPECT_EQ(sent("msg_edit").size() + sent("msg_send").size(), 1u);
-    EXPECT_EQ(text(), "half a draft");
+    startReply(10);
+    for (const bool cancels : {true, false}) {
+        editLastOwn();
+        type(" and new");
+        sent();
+        frame();
+        const auto bar = find("Editing message   Esc to cancel, Enter to save");
+        ASSERT_TRUE(bar);
+        const RECT field = g_f[FIELD_COMPOSER].curRect;
+        doubleClick({field.right + px(140), middle(cancels ? *bar : field).y}, [] {});
+        EXPECT_EQ(sent("msg_edit").size() + sent("msg_send").size(), cancels ? 0u : 1u);
+        EXPECT_EQ(text(), "half a draft");
+        EXPECT_EQ(g_replyTo, 10);
+    }
 }
 
 TEST_F(Composer, DraftsReturnOnlyToTheirOwnAccount) {

@@ -273,8 +273,7 @@ void sendButton(RECT r) {
     icon(Ic::SendHorizontal, r.left + 11 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi,
          hasContent ? C.onAccent : C.textMuted);
     tip(r, L"Send");
-    // A second click after an edit must not send the draft that has come back.
-    hit(r, about(g_editing, [] { sendComposer(); }));
+    hit(r, sendComposer);
 }
 
 void paintField(const RECT& box, long long cid, bool dm) {

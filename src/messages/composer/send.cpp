@@ -16,6 +16,7 @@
 #include "store/permissions.h"
 #include "store/plain.h"
 #include "store/screen.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 
 long long g_replyTo = 0, g_editing = 0;
@@ -101,8 +102,9 @@ void editLastOwn() {
     SendMessageW(field, EM_SETSEL, end, end);
 }
 
-// Ends the edit and immediately gives back the interrupted text.
+// Ends the edit and immediately gives back the interrupted text. A second click must not send that, or end its reply.
 static void endEdit() {
+    clickOnce();
     g_editing = 0;
     g_editsLast = false;
     fset(FIELD_COMPOSER, L"");
