@@ -57,7 +57,8 @@ static bool endsWord(std::wstring_view text, size_t at) {
 // "char** names" and "5 €*, 10 €**".
 static size_t row(std::wstring_view text, size_t at) {
     const size_t end = endOfRow(text, at), length = end - at;
-    const bool afterLetter = at > 0 && (isLetter(text[at - 1]) || std::wcschr(L"%)$£€™®", text[at - 1]));
+    const bool afterLetter =
+        at > 0 && (isLetter(text[at - 1]) || std::wcschr(L"%)$£€¥₩₽₹₺₴₫₪°™®", text[at - 1]));
     const bool last = endsWord(text, end);
     if (text.substr(at, length) == L"****" && !afterLetter && last) return 0; // two asterisks in italics
     if (length > 3) return end;

@@ -163,7 +163,11 @@ private:
         while (p > 0 && t[p - 1] == t[p]) p--;
         return p > 0 && after < t.size() && isLetter(t[p - 1]) && isLetter(t[after]);
     }
-    bool endsInWord(size_t p) const { return t[p - 1] < HEBREW && splitsWord(p); }
+    // True for the asterisk in "Leser*in", but not for the second one in "*Star Wars*를".
+    bool endsInWord(size_t p) const {
+        const auto letter = [&](size_t at) { return at < t.size() && t[at] < HEBREW && isLetter(t[at]); };
+        return letter(p - 1) && letter(p + 1);
+    }
 
     bool isMark(Mark mark, size_t p) const {
         auto twice = [&](wchar_t c) { return t[p] == c && p + 1 < t.size() && t[p + 1] == c; };

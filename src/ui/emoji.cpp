@@ -18,7 +18,7 @@ unsigned cpAt(const std::wstring& s, size_t i, int& len) {
     return pair ? 0x10000 + ((cp - 0xD800) << 10) + ((unsigned)s[i + 1] - 0xDC00) : cp;
 }
 
-// Without most signs that Unicode doesn't call emoji, such as cards and boxed letters.
+// True for emoji, and for other signs between them.
 static bool emojiBase(unsigned cp) {
     static const unsigned ranges[][2] = {
         {0xA9, 0xA9},       {0xAE, 0xAE},       {0x203C, 0x203C},   {0x2049, 0x2049},   {0x2122, 0x2122},

@@ -79,6 +79,7 @@ TEST_F(Texts, MarkupBecomesBlocksAndStyledRuns) {
         {L"*args, **kwargs", "*args, **kwargs"},
         {L"** and +* and ?*", "** and +* and ?*"},
         {L"5 €*, 10 €** (50%)*, 60%*", "5 €*, 10 €** (50%)*, 60%*"},
+        {L"어제 *Star Wars*를 봤어요", "어제 [i Star Wars]를 봤어요"},
         {L"char** a, int** b, x**2 + y**2", "char** a, int** b, x**2 + y**2"},
         {L"un**glaub**lich ב**בית הספר** 이것은**매우 중요**합니다",
          "un[b glaub]lich ב[b בית הספר] 이것은[b 매우 중요]합니다"},
