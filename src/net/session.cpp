@@ -492,7 +492,7 @@ void Net::session() {
     Link(*this, line).run();
     g_sessionSocket = -1;
     stopSeeking();
-    hungUp = !silent.exchange(false);
+    silent = false;
     if (stopping) line.close();
     else line.abandon();
     clearQueues();

@@ -56,7 +56,6 @@ struct Net {
     std::atomic<int> pingMs{-1};           // round-trip time, -1 until measured
     std::atomic<uint32_t> answeredPing{0}; // tick of the newest answered ping, at first of the connection; 0 for none
     std::atomic<bool> silent{false};       // an answer is overdue, but the connection may recover
-    std::atomic<bool> hungUp{false};       // the last connection was closed, without having been silent before
     std::atomic<long long> queuedBytes{0}; // waiting in the normal and bulk queues; senders wait while there are many
 
     bool answers() const { return state == NET_UP && !silent; } // what the user is told

@@ -9,11 +9,10 @@ size_t UploadPace::piece() const { return std::clamp(allowed / 4, LEAST_PIECE, L
 // Doubles or halves the limit within one round trip.
 void UploadPace::answered(size_t bytes, uint32_t tookMs) {
     constexpr uint32_t SHORT_QUEUE_MS = 250, LONG_QUEUE_MS = 500;
-    // Less than the length of any piece, so that each piece waits for the answer to the one before. Then there is no
-    // queue, and a longer time means that the connection itself has become slower.
-    constexpr size_t LESS_THAN_A_PIECE = LEAST_PIECE * 3 / 4;
-    shortestMs = allowed == LESS_THAN_A_PIECE ? tookMs : std::min(shortestMs, tookMs);
+    // With the smallest limit, each piece waits for the answer to the one before. Then there is no queue, and a longer
+    // time means that the connection itself has become slower.
+    shortestMs = allowed == LEAST_PIECE ? tookMs : std::min(shortestMs, tookMs);
     const uint32_t queueMs = tookMs - shortestMs;
     if (queueMs < SHORT_QUEUE_MS) allowed = std::min(allowed + bytes, LARGEST_WINDOW);
-    if (queueMs > LONG_QUEUE_MS) allowed = std::max(allowed - std::min(allowed, bytes / 2), LESS_THAN_A_PIECE);
+    if (queueMs > LONG_QUEUE_MS) allowed = std::max(allowed - std::min(allowed, bytes / 2), LEAST_PIECE);
 }

@@ -130,40 +130,21 @@ TEST_F(Composer, AFileWaitsUntilTheRecordsHaveArrived) {
     EXPECT_EQ(soon("upload_begin").size(), 1u);
 }
 
-// A firewall or the service closes the connection at one position each time. On a train it may be lost anywhere.
+// By its size, or because a firewall takes it for something else.
 TEST_F(Composer, AFileThatBreaksEveryConnectionIsReturned) {
     Folder folder;
-    folder.write("big.bin", std::string(3'000'000, 'x'));
-    struct Line {
-        bool hungUp;
-        int apart; // bytes between the positions
-        int losses;
-    };
-    for (const Line& line : {Line{true, 20'000, 2}, Line{true, 1'500'000, 5}, Line{false, 20'000, 5}}) {
-        g_net.hungUp = line.hungUp;
-        g_uploadPace = {};
-        g_pending.clear();
-        addPendingFile(W(folder / "big.bin"));
-        key(VK_RETURN);
-        int losses = 0;
-        for (; g_up.active && losses < 9; losses++) {
-            const std::string fid = "f" + std::to_string(losses);
-            receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
-            const long long end = 100'000 + losses % 2 * line.apart;
-            EXPECT_TRUE(eventually([&] {
-                deliverDiskWork();
-                sent("upload_chunk");
-                receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(std::min(end, g_up.sent))}}});
-                return g_up.acked == end;
-            }));
-            forgetRequests();
-            loseConnection();
-            connect();
-        }
-        EXPECT_EQ(losses, line.losses);
-        EXPECT_TRUE(toasted("The connection broke too often while sending big.bin."));
-        g_toasts.clear();
+    folder.write("big.bin", std::string(300'000, 'x'));
+    addPendingFile(W(folder / "big.bin"));
+    key(VK_RETURN);
+    int losses = 0;
+    for (; g_up.active && losses < 9; losses++) {
+        const std::string fid = "f" + std::to_string(losses);
+        receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
+        loseConnection();
+        connect();
     }
+    EXPECT_EQ(losses, 6);
+    EXPECT_TRUE(toasted("The connection broke too often while sending big.bin."));
 }
 
 TEST_F(Composer, APictureSentBeforeItIsDecodedStillHasItsSize) {

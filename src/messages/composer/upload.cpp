@@ -206,20 +206,12 @@ void uploadDone(const std::string& fid) {
     repaint();
 }
 
-// True if the file itself seems to break connections, by its size or because a firewall takes it for something else:
-// two in a row are closed at about the same position. Also if five are lost anywhere, as on a train: the file is too
-// large for this line.
-static bool breaksConnections() {
-    if (g_up.key.empty()) return false; // the service has not been told about the file
-    const auto unacknowledged = (long long)(g_up.rareAnswers ? UploadPace::LARGEST_WINDOW : g_uploadPace.window());
-    const bool samePlace = std::abs(g_up.acked - std::exchange(g_up.lostAt, g_up.acked)) <= unacknowledged;
-    return ++g_up.losses >= (g_net.hungUp && samePlace ? 2 : 5);
-}
-
 void uploadResume() {
+    constexpr int MOST_LOSSES = 5; // then the file is too large for this line, or a firewall closes the connection
     if (!g_up.active) return;
     g_up.fid.clear(); // not aborted: the service may have forgotten it with the connection, and would refuse
-    if (!breaksConnections()) return restartFile();
+    const bool begun = !g_up.key.empty(); // the service has been told about the file
+    if (!begun || ++g_up.losses <= MOST_LOSSES) return restartFile();
     uploadFail(L"The connection broke too often while sending " + isolated(g_up.text.files[g_up.index].name) + L".");
 }
 

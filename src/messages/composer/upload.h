@@ -26,7 +26,6 @@ struct UploadJob {
     std::deque<Piece> unanswered;
     uint32_t answeredAt = 0;  // tick of the last answer, or at which the client began to wait for one
     bool rareAnswers = false; // the service does not acknowledge every chunk
-    long long lostAt = 0;     // bytes of the current file that had arrived when the last connection was lost
     int losses = 0;           // connections lost during the current file
 };
 extern UploadJob g_up;
