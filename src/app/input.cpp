@@ -82,8 +82,7 @@ static void release(POINT p) {
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();
-    // Paints now: after the next packet, what this click has brought would look like news.
-    if (g_hwnd) UpdateWindow(g_hwnd);
+    if (g_hwnd) UpdateWindow(g_hwnd); // shows the text field that the click has opened: letters may follow
 }
 
 static void wheel(POINT p, int delta) {

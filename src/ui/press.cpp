@@ -84,15 +84,19 @@ static const Spot* find(const Screen& screen, const Spot& control) {
     return nearest;
 }
 
-// Returns what a press at `p` counts for if the user has seen `then` there. Nothing if that has gone or is covered.
+// Returns what a press at `p` counts for if the user has seen `then` there. Nothing if that has gone or is covered. A
+// button that the pointer has brought, on a row or an empty place, counts itself.
 static std::optional<Spot> whereverItIsNow(const Spot& then, POINT p) {
     const Screen now = screenNow();
-    if (!then.line) return spotAt(now, p); // nobody aims at an empty place
-    const Spot* moved = find(now, then);
-    if (!moved) return {};
-    const POINT to{p.x + moved->rect.left - then.rect.left, p.y + moved->rect.top - then.rect.top};
-    const Spot there = spotAt(now, to); // or a button on it, which shows only under the pointer
-    return there.window == moved->window && PtInRect(&moved->rect, to) ? std::optional(there) : std::nullopt;
+    if (then.line) {
+        const Spot* moved = find(now, then);
+        if (!moved) return {};
+        p = {p.x + moved->rect.left - then.rect.left, p.y + moved->rect.top - then.rect.top};
+        if (!PtInRect(&moved->rect, p)) return {};
+    }
+    const Spot there = spotAt(now, p);
+    const bool covered = there.window != then.window || there.owner != then.owner; // by a notice or a dialog
+    return covered ? std::nullopt : std::optional(there);
 }
 
 // ---- what was on the screen ----
@@ -129,12 +133,12 @@ static void countPress() {
 
 // Letters and Enter are no changes by the user: nobody looks at the lists that they move.
 void noteMessage(const MSG& m) {
-    const bool press = m.message == WM_LBUTTONDOWN || m.message == WM_LBUTTONDBLCLK;
+    const bool press = m.message == WM_LBUTTONDOWN || m.message == WM_LBUTTONDBLCLK || m.message == WM_RBUTTONDOWN;
     const bool inTextField = press && GetWindowLongPtrW(m.hwnd, GWL_STYLE) & WS_CHILD; // beginPress doesn't see it
     const bool wheel = m.message == WM_MOUSEWHEEL || m.message == WM_MOUSEHWHEEL;
     const bool shortcut = m.message == WM_KEYDOWN && (m.wParam == VK_ESCAPE || held(VK_CONTROL));
     if (inTextField) countPress();
-    if (inTextField || wheel || shortcut) userChangesScreen();
+    if (inTextField || wheel || shortcut || m.message == WM_SIZE) userChangesScreen();
     else rememberScreen();
 }
 
@@ -239,7 +243,7 @@ bool beginSecond(const UiCtx& ctx, POINT p) {
 
 std::function<void()> secondOf(const UiCtx& ctx, POINT p) { return release(ctx, std::exchange(g_second, {}), p); }
 
-// ---- for tests ----
+// ---- for tests and tools ----
 
 bool missesPress(const UiCtx& ctx, const Hit& h) {
     const POINT middle = onScreen(ctx, {(h.rect.left + h.rect.right) / 2, (h.rect.top + h.rect.bottom) / 2});

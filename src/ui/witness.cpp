@@ -42,7 +42,8 @@ static std::string deafControls() {
     std::string all;
     auto look = [&all](const UiCtx& ctx) {
         for (const Hit& h : ctx.hits)
-            if ((h.click || h.second) && missesPress(ctx, h)) all += line("deaf", h.rect, L"", cornerOf(ctx));
+            if (!IsRectEmpty(&h.rect) && (h.click || h.second) && missesPress(ctx, h))
+                all += line("deaf", h.rect, L"", cornerOf(ctx));
     };
     look(g_mainCtx);
     for (const Overlay* o : g_overlays) look(o->ctx);

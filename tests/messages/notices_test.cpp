@@ -49,6 +49,9 @@ struct Notices : Desk {
     void mouse(POINT onScreen) { hand.move(onScreen.x - origin().x, onScreen.y - origin().y); }
     void click(size_t i, int fromRight, int fromBottom) {
         passTime(500); // earlier it takes no click
+        clickNow(i, fromRight, fromBottom);
+    }
+    void clickNow(size_t i, int fromRight, int fromBottom) {
         stage.live(100);
         painted(g_desk[i].overlay);
         RECT r = placeOf(i);
@@ -253,7 +256,14 @@ TEST_F(Notices, AClickOpensTheMessage) {
     Msg msg = from(2);
     msg.mid = 7;
     messageArrived(msg, 20);
+    passTime(10000);
+    noteMessage({});
+    passTime(-60000); // the next half second lasts a minute
     notifyMessage(msg, 20);
+    clickNow(0, 150, 30);
+    EXPECT_TRUE(stage.until(isTypingIgnored)) << "the click was meant for another program";
+    EXPECT_NE(g_selChan, 20);
+    passTime(60000);
     click(0, 150, 30);
     EXPECT_TRUE(stage.until([] { return g_selChan == 20; }));
     EXPECT_EQ(std::exchange(g_jumpMid, 0), 7) << "others may have written since";

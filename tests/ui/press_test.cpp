@@ -46,8 +46,8 @@ void opener() { // of a menu
 }
 void dialog() {
     List{"ab"}();
-    hit({0, 0, g_W, g_H}, [] { g_heard += "closed "; });
-    hit({20, 0, 100, 40}, [] { g_heard += "confirmed "; });
+    hit({0, 0, g_W, g_H}, [] { g_heard += "closed "; })->click.owner = 1;
+    hit({20, 0, 100, 40}, [] { g_heard += "confirmed "; })->click.owner = 1;
 }
 
 struct Press : testing::Test {
@@ -110,6 +110,7 @@ TEST_F(Press, CountsForWhatWasThereBeforeOthersChangedIt) {
         {"a button on a row that has gone", tooled("ab"), tooled("b"), "", "xb"},
         {"a row under a new dialog", List{"ab"}, dialog, "", "confirmed "},
         {"a free place, where a button appears under the pointer", [] {}, button, "button ", "button "},
+        {"a free place, where a dialog opens", [] {}, dialog, "", "confirmed "},
     };
     for (const auto& c : cases)
         for (const bool soon : {true, false}) {
@@ -138,6 +139,16 @@ TEST_F(Press, CountsForWhatTheUserHasBroughtThere) {
         {"a click elsewhere",
          [] {
              click({300, 300});
+         }},
+        {"a right click in a text field, which opens its menu",
+         [] {
+             QvWnd field;
+             field.style = WS_CHILD;
+             noteMessage({&field, WM_RBUTTONDOWN});
+         }},
+        {"a new size of the window",
+         [] {
+             noteMessage({nullptr, WM_SIZE});
          }},
     };
     for (const auto& [what, input] : inputs)
