@@ -32,7 +32,7 @@ void endFrame() {
 }
 
 Hit* hit(const RECT& r, Action click, Action second) {
-    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false});
+    g_ctx->hits.push_back({r, std::move(click), std::move(second)});
     return &g_ctx->hits.back();
 }
 

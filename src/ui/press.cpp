@@ -84,8 +84,8 @@ static const Spot* find(const Screen& screen, const Spot& control) {
     return nearest;
 }
 
-// Returns what a press at `p` counts for if the user has seen `then` there. Nothing if that has gone or is covered. A
-// button that the pointer has brought, on a row or an empty place, counts itself.
+// Returns what a press at `p` counts for if the user has seen `then` there, or nothing if that has gone or is covered. A
+// button that has appeared on a row or an empty place gets the press: usually the pointer has brought it.
 static std::optional<Spot> whereverItIsNow(const Spot& then, POINT p) {
     const Screen now = screenNow();
     if (then.line) {
@@ -101,8 +101,8 @@ static std::optional<Spot> whereverItIsNow(const Spot& then, POINT p) {
 
 // ---- what was on the screen ----
 
-static std::vector<Look> g_looks; // of the last half second, but only since the user has changed the screen
-static unsigned g_changedAt = 0;  // tick of that
+static std::vector<Look> g_looks; // of the last half second, the newest last; none from before the user's last change
+static unsigned g_changedAt = 0;  // tick at which the user last changed the screen
 
 static bool isRecent(unsigned at) { return int(GetTickCount() - at) < RECENT_MS; }
 
@@ -115,7 +115,7 @@ static void userChangesScreen() {
 static void rememberScreen() {
     constexpr int EFFECT_MS = 300, OFTEN_MS = 50;
     const unsigned now = GetTickCount();
-    if (int(now - g_changedAt) < EFFECT_MS) return; // the list still glides, or an answer comes
+    if (int(now - g_changedAt) < EFFECT_MS) return; // still an effect of that change: a list glides, or an answer comes
     std::erase_if(g_looks, [](const Look& look) { return !isRecent(look.at); });
     if (g_looks.empty() || int(now - g_looks.back().at) >= OFTEN_MS) g_looks.push_back({now, screenNow()});
 }
@@ -143,8 +143,8 @@ void noteMessage(const MSG& m) {
 }
 
 void windowCame() {
-    const Spot other{{-0x7FFF, -0x7FFF, 0x7FFF, 0x7FFF}, nullptr, -1, &g_looks}; // has gone
-    g_looks = {{unsigned(GetTickCount()), {other}}};
+    const Spot otherProgram{{-0x7FFF, -0x7FFF, 0x7FFF, 0x7FFF}, nullptr, -1, &g_looks}; // matches no control
+    g_looks = {{unsigned(GetTickCount()), {otherProgram}}};
 }
 
 // ---- press and release ----
@@ -188,7 +188,8 @@ static std::function<void()> release(const UiCtx& ctx, const Action& act, POINT 
     const Screen now = screenNow();
     const Spot* control = find(now, *g_press.control);
     const bool slipped = control && farApart(g_press.place, at) && !PtInRect(&control->rect, at);
-    if (!g_press.second && (!control || (slipped && !drags))) ignoreTyping(); // the first press may have opened it
+    // After a double click, the next text is for what its first press has opened.
+    if (!g_press.second && (!control || (slipped && !drags))) ignoreTyping();
     if (!control || slipped) return {};
     const POINT corner = cornerOf(*control->window);
     RECT place = control->rect;

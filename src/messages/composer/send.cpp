@@ -102,7 +102,8 @@ void editLastOwn() {
     SendMessageW(field, EM_SETSEL, end, end);
 }
 
-// Ends the edit and immediately gives back the interrupted text. A second click must not send that, or end its reply.
+// Ends the edit and immediately gives back the interrupted text. The second press of a double click would send that, or
+// cancel its reply.
 static void endEdit() {
     clickOnce();
     g_editing = 0;

@@ -207,7 +207,7 @@ void uploadDone(const std::string& fid) {
 }
 
 void uploadResume() {
-    constexpr int MOST_LOSSES = 5; // then the file is too large for this line, or a firewall closes the connection
+    constexpr int MOST_LOSSES = 5; // more are caused by the file: it is too large, or a firewall blocks it
     if (!g_up.active) return;
     g_up.fid.clear(); // not aborted: the service may have forgotten it with the connection, and would refuse
     const bool begun = !g_up.key.empty(); // the service has been told about the file
