@@ -84,8 +84,8 @@ static const Spot* find(const Screen& screen, const Spot& control) {
     return nearest;
 }
 
-// Returns what a press at `p` counts for if the user has seen `then` there, or nothing if that has gone or is covered. A
-// button that has appeared on a row or an empty place gets the press: usually the pointer has brought it.
+// Returns what a press at `p` counts for if the user has seen `then` there, or nothing if that has gone or is covered.
+// A button that has appeared on a row or an empty place gets the press: usually the pointer has brought it.
 static std::optional<Spot> whereverItIsNow(const Spot& then, POINT p) {
     const Screen now = screenNow();
     if (then.line) {
