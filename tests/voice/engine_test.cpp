@@ -50,6 +50,8 @@ struct Engine : Store {
         folder.write("in", hum(MINE, 120));
         g_prefs = {};
         g_sleepCheckedAt = steadyMs(); // the time of earlier tests must not count as a sleep of the computer
+        pauseCall(); // a new connection: joins that earlier tests have left unanswered are forgotten
+        returnToCall();
     }
     ~Engine() override {
         localVoiceCleanup(false);
