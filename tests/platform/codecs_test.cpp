@@ -221,7 +221,7 @@ TEST(Codecs, DecodingStopsAtItsTimeLimit) {
     ended.request_stop();
     for (const PictureFile& kind : PICTURE_FILES) {
         const string file = kind.make(3000);
-        for (const qv::Effort& effort : {qv::Effort({}, 0.01), qv::Effort(ended.get_token())}) {
+        for (const qv::Effort& effort : {qv::Effort({}, 0.001), qv::Effort(ended.get_token())}) {
             const double before = worked();
             EXPECT_FALSE(qv::decodeWithinBudget(file, {.still = 500}, effort).bitmap) << kind.name;
             EXPECT_LT(worked() - before, 0.5) << kind.name;

@@ -12,7 +12,10 @@ struct Input : testing::Test {
     Window main{{.style = WS_OVERLAPPEDWINDOW}};
     Window child{{.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .x = 100, .y = 50, .width = 100, .height = 50}};
 
-    void SetUp() override { SetFocus(main.w); }
+    void SetUp() override {
+        settle(); // the keyboard may still leave a window of the last test, which releases all keys
+        SetFocus(main.w);
+    }
     void TearDown() override {
         main.answer = child.answer = nullptr; // their variables end with the test
         SetFocus(nullptr);
