@@ -19,7 +19,8 @@ std::function<void()> clickOf(UiCtx& ctx, POINT p);
 bool beginSecond(const UiCtx& ctx, POINT p);
 std::function<void()> secondOf(const UiCtx& ctx, POINT p);
 
-// Called by an action that a double click must neither repeat nor undo. Then the second press does nothing.
+// Called by an action that a double click must neither repeat nor undo, and when a request was refused, because the
+// second press would clear the reason. Then the second press does nothing.
 void clickOnce();
 
 void noteMessage(const MSG& m); // the main loop calls it with each message, before any window gets that

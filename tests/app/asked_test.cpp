@@ -234,12 +234,44 @@ TEST_F(LateAnswers, ADoubleClickDoesNotClearTheReasonOfARefusal) {
     sent();
     const auto join = find("Join");
     ASSERT_TRUE(join);
-    doubleClick(middle(*join), [] { refuse("guild_join", "That invite has expired."); });
+    doubleClick(middle(*join), [this] {
+        refuse("guild_join", "That invite has expired.");
+        frame();
+    });
     EXPECT_EQ(g_mo.msg, L"That invite has expired.");
     ageRequests(1000);
     click("Join");
     EXPECT_EQ(std::ranges::count(sent(), "guild_join", &Pkt::type), 2);
     g_net.repeats = {};
+}
+
+TEST_F(LateAnswers, AfterADoubleClickAFormStillSaysWhyItWasRefused) {
+    struct Form {
+        std::function<void()> open;
+        std::vector<int> slots;
+        const char *button, *request;
+    };
+    const auto security = [] {
+        openUserSettings();
+        g_settingsTab = PAGE_SECURITY;
+    };
+    const Form forms[] = {
+        {[] { goScreen(Scr::SignIn); }, {FIELD_LOGIN, FIELD_LOGIN_PASSWORD, FIELD_CAPTCHA}, "Log in", "login"},
+        {security, {FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2}, "Change password", "change_password"},
+    };
+    for (const Form& form : forms) {
+        form.open();
+        frame();
+        for (int slot : form.slots) fill(slot, "123456");
+        const auto button = find(form.button);
+        ASSERT_TRUE(button) << form.button;
+        doubleClick(middle(*button), [&] {
+            refuse(form.request, "That password is wrong.");
+            frame();
+        });
+        EXPECT_TRUE(shows("That password is wrong.")) << form.button;
+        g_scr = Scr::Main;
+    }
 }
 
 TEST_F(LateAnswers, ARefusedSignOutDoesNotAnswerTheNextOne) {

@@ -31,6 +31,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/focus.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
@@ -469,7 +470,10 @@ void onReply(Pkt& p) {
     bool ok = p.type == "ok";
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
     if (sawAnswer(ctx, ok, request())) return; // before plOnResult(), which handles answers to commands
-    if (!ok) selectRefused(reasonOf(p));
+    if (!ok) {
+        if (!hasGoneOn()) clickOnce(); // the second press of a double click would clear the reason
+        selectRefused(reasonOf(p));
+    }
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);
     else onError(p, text);
