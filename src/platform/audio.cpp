@@ -124,8 +124,12 @@ static bool connect(QvWave* d) {
     SDL_AudioSpec obtained;
     const char* name = d->name.empty() ? nullptr : d->name.c_str();
     d->device = SDL_OpenAudioDevice(name, d->capture, &d->wanted, &obtained, 0);
-    if (d->device) table().open.push_back(d);
-    return d->device;
+    if (!d->device) return false;
+    d->pace.restart();
+    // Must follow immediately: SDL 2.30 discards the sound of a paused microphone, and may never stop.
+    SDL_PauseAudioDevice(d->device, 0);
+    table().open.push_back(d);
+    return true;
 }
 
 static void disconnect(QvWave* d) {
@@ -139,9 +143,7 @@ static void reopen(QvWave* d) {
     std::lock_guard lock(table().mx);
     disconnect(d);
     d->isLate = false;
-    if (!connect(d)) return;
-    d->pace.restart();
-    SDL_PauseAudioDevice(d->device, 0);
+    connect(d);
 }
 
 // --- The queue --------------------------------------------------------------------------------------------------
@@ -175,7 +177,7 @@ static size_t transfer(QvWave* d, uint8_t* stream, size_t length) {
 
 static void handBack(QvWave* d) {
     for (WAVEHDR* h : d->queue) {
-        if (d->capture) h->dwBytesRecorded = 0;
+        h->dwBytesRecorded = 0;
         finish(h);
     }
     d->queue.clear();
@@ -217,20 +219,6 @@ bool qv::queueSound(QvWave* d, WAVEHDR* h) {
     if (d->capture) h->dwBytesRecorded = 0;
     d->queue.push_back(h);
     return true;
-}
-
-void qv::startRecording(QvWave* d) {
-    {
-        std::lock_guard lock(d->mx);
-        d->pace.restart();
-    }
-    SDL_PauseAudioDevice(d->device, 0);
-}
-
-void qv::stopRecording(QvWave* d) {
-    SDL_PauseAudioDevice(d->device, 1);
-    std::lock_guard lock(d->mx);
-    handBack(d);
 }
 
 void qv::playFrom(QvWave* d, std::function<void()> writeMore) {
@@ -358,7 +346,6 @@ QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, HANDLE event) {
     // The thread that opens a microphone also processes its sound. It gets a high priority, if the system allows that,
     // since all listeners would wait for it on a busy machine. SDL's own thread, which plays, has one anyway.
     if (capture) SDL_SetThreadPriority(SDL_THREAD_PRIORITY_HIGH);
-    else SDL_PauseAudioDevice(d->device, 0);
     return d;
 }
 

@@ -28,8 +28,8 @@ size_t soundDeviceNumber(std::wstring_view name);
 // Returns the place of the user's device among the names. -1: it isn't there, or the user chose the default device.
 using SoundChoice = std::function<int(const std::vector<std::wstring>& names)>;
 
-// Opens the chosen device, or else the default one; null if there is none. A microphone records after startRecording,
-// and is never the sound of a loudspeaker, which servers offer where there is no microphone.
+// Opens the chosen device, or else the default one; null if there is none. What a microphone hears while no buffer is
+// queued is lost. Never opens the sound of a loudspeaker, which servers offer where there is no microphone.
 QvWave* openSoundDevice(bool capture, SoundChoice choice, HANDLE event);
 bool isChosenSoundDevice(const QvWave* device);
 bool isBestSoundDevice(QvWave* device);        // false if another device should be open now; never waits
@@ -38,8 +38,6 @@ extern std::atomic<bool> soundServerHasRun;    // so one will come back; a test 
 bool soundDevicesMayCome();                    // false if no sound server has run yet: only servers report new devices
 
 bool queueSound(QvWave* device, WAVEHDR* buffer); // returns false if the device was unplugged
-void startRecording(QvWave* device);
-void stopRecording(QvWave* device); // returns every queued buffer, empty
 void closeSoundDevice(QvWave* device);
 
 // From now on the playback device calls `writeMore`, on a thread of its own, whenever its queue is empty, and plays

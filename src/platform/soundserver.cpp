@@ -27,6 +27,14 @@ extern "C" int pa_stream_connect_record(pa_stream* stream, const char* device, c
     return connect(stream, device, buffer, pa_stream_flags_t(flags | PA_STREAM_DONT_MOVE));
 }
 
+// SDL's thread for a new microphone first discards the sound that has already arrived. If there is some, SDL 2.30 may
+// never stop. So the first call on each thread answers that there is none.
+extern "C" size_t pa_stream_readable_size(const pa_stream* stream) {
+    static const auto ask = reinterpret_cast<decltype(&pa_stream_readable_size)>(dlsym(RTLD_NEXT, __func__));
+    thread_local bool asked = false;
+    return std::exchange(asked, true) ? ask(stream) : 0;
+}
+
 namespace {
 
 struct Source {

@@ -6,10 +6,7 @@ Microphone::Microphone(const std::string& chosen, const DeviceTurns::Turn& turn)
     : turn(turn), event(CreateEventW(nullptr, FALSE, FALSE, nullptr)), device(openAudioDevice(true, chosen, event)) {}
 
 Microphone::~Microphone() {
-    if (device) {
-        qv::stopRecording(device);
-        qv::closeSoundDevice(device);
-    }
+    if (device) qv::closeSoundDevice(device);
     CloseHandle(event);
 }
 
@@ -19,7 +16,6 @@ void Microphone::start() {
         headers[i].dwBufferLength = sizeof samples[i];
         if (!qv::queueSound(device, &headers[i])) headers[i].dwFlags |= WHDR_DONE; // unplugged: next() will notice
     }
-    qv::startRecording(device);
 }
 
 bool Microphone::next(const std::function<void(int16_t*, DWORD)>& use) {

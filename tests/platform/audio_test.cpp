@@ -96,6 +96,7 @@ TEST_F(Audio, RecordsIntoTheBuffersInOrder) {
     driver.set("disk");
     QvWave* d = open(true, event, int(qv::soundDeviceNames(true).size()));
     ASSERT_TRUE(d);
+    Sleep(50); // what is heard meanwhile is lost
     string data[4];
     WAVEHDR headers[4];
     for (int i = 0; i < 4; i++) {
@@ -103,25 +104,14 @@ TEST_F(Audio, RecordsIntoTheBuffersInOrder) {
         headers[i] = header(data[i]);
         qv::queueSound(d, &headers[i]);
     }
-    Sleep(50);
-    EXPECT_FALSE(__atomic_load_n(&headers[0].dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE); // not before the start
-    qv::startRecording(d);
     for (WAVEHDR& h : headers) {
         EXPECT_TRUE(wait(h));
         EXPECT_EQ(h.dwBytesRecorded, 1920u);
     }
-    EXPECT_NE(sound.find(data[0] + data[1] + data[2] + data[3]), string::npos);
-
-    qv::stopRecording(d);
-    for (WAVEHDR& h : headers) qv::queueSound(d, &h);
-    ResetEvent(event);
-    qv::stopRecording(d);
-    for (WAVEHDR& h : headers) {
-        EXPECT_TRUE(h.dwFlags & WHDR_DONE);
-        EXPECT_EQ(h.dwBytesRecorded, 0u);
-    }
-    EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_OBJECT_0);
     qv::closeSoundDevice(d);
+    const size_t from = sound.find(data[0] + data[1] + data[2] + data[3]);
+    EXPECT_NE(from, string::npos);
+    EXPECT_GT(from, 0u);
 }
 
 TEST_F(Audio, OpeningAndClosingNeverHangs) {
@@ -134,7 +124,6 @@ TEST_F(Audio, OpeningAndClosingNeverHangs) {
             ASSERT_TRUE(d);
             WAVEHDR h = header(data);
             EXPECT_TRUE(qv::queueSound(d, &h));
-            if (capture) qv::startRecording(d);
             if (i % 2) { EXPECT_EQ(WaitForSingleObject(done, 5000), WAIT_OBJECT_0); }
             qv::closeSoundDevice(d);
         }

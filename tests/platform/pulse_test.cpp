@@ -44,7 +44,6 @@ struct Recording {
             headers[i].dwBufferLength = sizeof samples[i];
             qv::queueSound(device, &headers[i]);
         }
-        qv::startRecording(device);
     }
     ~Recording() {
         qv::closeSoundDevice(device);
