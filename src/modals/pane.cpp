@@ -208,14 +208,11 @@ void switchCard(PageColumn& col, const std::wstring& title, const std::wstring& 
 }
 
 void searchField(int slot, RECT r, const wchar_t* cue) {
-    EditSlot& f = g_f[slot];
+    const HWND box = g_f[slot].hwnd;
     wchar_t shown[256] = {};
-    SendMessageW(f.hwnd, EM_GETCUEBANNER, (WPARAM)shown, std::size(shown));
-    if (wcscmp(shown, cue)) SendMessageW(f.hwnd, EM_SETCUEBANNER, FALSE, (LPARAM)cue);
-    // Room for the icon. Set before field(), which may paint the text itself, and after it, for the control.
-    f.editRect.left = r.left + px(32);
-    field(slot, r, {}, C.panel);
-    f.editRect.left = r.left + px(32);
+    SendMessageW(box, EM_GETCUEBANNER, (WPARAM)shown, std::size(shown));
+    if (wcscmp(shown, cue)) SendMessageW(box, EM_SETCUEBANNER, FALSE, (LPARAM)cue);
+    field(slot, r, {}, C.panel, 0, px(32));
     icon(Ic::Search, r.left + px(10), r.top + (r.bottom - r.top - px(17)) / 2, 17 * g_dpi, C.textMuted);
 }
 

@@ -113,11 +113,11 @@ HFONT fieldFont(int slot) {
 }
 
 // Returns the place of the control in its frame. It is as high as its lines, so that the text is vertically centred.
-static RECT controlRect(int slot, const RECT& r, int padRight) {
+static RECT controlRect(int slot, const RECT& r, int padRight, int padLeft) {
     const EditSlot& f = g_f[slot];
     bool composer = slot == FIELD_COMPOSER;
     int side = px(composer ? 14 : 12), lines = 1;
-    RECT inner{r.left + side, r.top + px(10), r.right - side - padRight, r.bottom - px(10)};
+    RECT inner{r.left + std::max(side, padLeft), r.top + px(10), r.right - side - padRight, r.bottom - px(10)};
     if (f.multiline && !composer) return inner;
     if (composer) lines = std::clamp((int)SendMessageW(f.hwnd, EM_GETLINECOUNT, 0, 0), 1, 8); // then it scrolls
     int height = lines * lineHeight(fieldFont(slot));
@@ -151,7 +151,7 @@ static void paintContent(int slot, RECT r) {
     txt(text, r, fieldFont(slot), colour, flags);
 }
 
-void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int padRight) {
+void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int padRight, int padLeft) {
     EditSlot& f = g_f[slot];
     if (g_fieldTap) g_fieldTap(slot, r);
     bool live = !covered(r);
@@ -170,14 +170,8 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     if (colour != f.lastBg && f.shown) InvalidateRect(f.hwnd, nullptr, TRUE);
     f.lastBg = colour;
 
-    RECT place = controlRect(slot, r, padRight);
-    if (!live) {
-        if (f.editRect.left > r.left && f.editRect.left < r.right)
-            place.left = f.editRect.left; // moved by the caller, for an icon or a button
-        f.editRect.left = 0;              // set again by the caller in each frame
-        paintContent(slot, place);
-        return;
-    }
+    const RECT place = controlRect(slot, r, padRight, padLeft);
+    if (!live) return paintContent(slot, place);
     f.editRect = place;
     f.placed = true;
     f.onEnter = std::move(onEnter);

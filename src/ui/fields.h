@@ -109,8 +109,9 @@ struct FieldCover {
 };
 extern FieldCover g_fieldCover;
 
-// `padRight`: pixels that stay free for a button at the right end. `bg` 0: the usual background, which shows the focus.
-void field(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0, int padRight = 0);
+// `padRight`: pixels that stay free for a button at the right end. `padLeft`: pixels from the left edge to the text, if
+// it needs more room than usual, as for an icon. `bg` 0: the usual background, which shows the focus.
+void field(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0, int padRight = 0, int padLeft = 0);
 void eyeButton(RECT r, std::initializer_list<int> slots); // shows and hides the passwords of these slots
 void revealPassword(int slot, bool reveal);
 

@@ -278,11 +278,7 @@ void sendButton(RECT r) {
 
 void paintField(const RECT& box, long long cid, bool dm) {
     bool files = canIn(cid, Perm::AttachFiles);
-    LONG& left = g_f[FIELD_COMPOSER].editRect.left;
-    // The text begins beside the attach button. Below a dialog field() reads `left`, otherwise it overwrites it.
-    const LONG textLeft = left = box.left + px(files ? 60 : 16);
-    field(FIELD_COMPOSER, box, sendComposer, C.raised, px(156));
-    left = textLeft;
+    field(FIELD_COMPOSER, box, sendComposer, C.raised, px(156), px(files ? 60 : 16));
     if (files) {
         RECT r{box.left + px(8), box.bottom - px(45), box.left + px(46), box.bottom - px(7)};
         fillR(r, 12 * g_dpi, C.hover);
