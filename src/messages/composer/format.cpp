@@ -7,19 +7,20 @@
 
 bool g_fmtBubble = false;
 
-struct FormatOpt {
-    const wchar_t* glyph = L""; // shown on the button
-    const wchar_t* before = L"";
-    const wchar_t* after = L"";
+static const struct FormatOpt {
+    const wchar_t *name, *glyph; // `glyph`: on the button above the selection
+    Ic icon;                     // in the context menu
+    const wchar_t* marks;
     bool perLine = false;
+} FMT_OPTS[] = {
+    {L"Bold", L"B", Ic::Pencil, L"**"},
+    {L"Italic", L"I", Ic::Pencil, L"*"},
+    {L"Underline", L"U", Ic::Pencil, L"__"},
+    {L"Strikethrough", L"S", Ic::Pencil, L"~~"},
+    {L"Spoiler", L"||", Ic::EyeOff, L"||"},
+    {L"Code", L"</>", Ic::Hash, L"`"},
+    {L"Quote", L"\u201C", Ic::MessageSquare, L"> ", true},
 };
-static constexpr int FMT_COUNT = 7;
-static const FormatOpt FMT_OPTS[FMT_COUNT] = {
-    {L"B", L"**", L"**"},  {L"I", L"*", L"*"},   {L"U", L"__", L"__"},          {L"S", L"~~", L"~~"},
-    {L"||", L"||", L"||"}, {L"</>", L"`", L"`"}, {L"\u201C", L"> ", L"", true},
-};
-static const wchar_t* const FMT_NAMES[FMT_COUNT] = {L"Bold",    L"Italic", L"Underline", L"Strikethrough",
-                                                    L"Spoiler", L"Code",   L"Quote"};
 
 static HWND control() { return g_f[FIELD_COMPOSER].hwnd; }
 
@@ -93,7 +94,7 @@ void paintFmtBubble(RECT box, RECT area) {
     }
     LRESULT at = SendMessageW(control(), EM_POSFROMCHAR, from, 0);
     const RECT& field = g_f[FIELD_COMPOSER].editRect;
-    int w = FMT_COUNT * px(BUTTON) + px(8), h = px(40);
+    int w = int(std::size(FMT_OPTS)) * px(BUTTON) + px(8), h = px(40);
     int x = std::clamp(int(field.left) + GET_X_LPARAM(at) - px(20), int(box.left),
                        std::max(int(box.left), int(box.right) - w));
     // Above the whole field, not just above the selected line: the field lies on top of everything that is painted.
@@ -103,34 +104,31 @@ void paintFmtBubble(RECT box, RECT area) {
     fillR(bubble, 10 * g_dpi, C.panel);
     strokeR(bubble, 10 * g_dpi, C.border);
     hit(bubble);
-    for (int i = 0; i < FMT_COUNT; i++) {
-        int bx = x + px(4) + i * px(BUTTON), by = y + px(4);
-        RECT r{bx, by, bx + px(BUTTON), by + px(32)};
+    RECT r{x + px(4), y + px(4), x + px(4) + px(BUTTON), y + px(4) + px(32)};
+    for (const FormatOpt& f : FMT_OPTS) {
         float over = hovT(r);
         if (over > 0.01f) fillR(r, 7 * g_dpi, C.hover, BYTE(over * 255));
         COLORREF colour = mix(C.textDim, C.text, over);
-        txt(FMT_OPTS[i].glyph, r, F[i ? FONT_LABEL : FONT_BODY_STRONG], colour, TEXT_CENTRE);
-        // Underlines the "U", and strikes the "S" through.
-        if (i == 2) fillRect({bx + px(12), r.bottom - px(9), bx + px(22), r.bottom - px(9) + 1}, colour);
-        if (i == 3) fillRect({bx + px(11), (r.top + r.bottom) / 2, bx + px(23), (r.top + r.bottom) / 2 + 1}, colour);
-        tip(r, FMT_NAMES[i]);
-        hit(r, [i] { composerWrap(FMT_OPTS[i].before, FMT_OPTS[i].after, FMT_OPTS[i].perLine); });
+        txt(f.glyph, r, F[*f.glyph == L'B' ? FONT_BODY_STRONG : FONT_LABEL], colour, TEXT_CENTRE);
+        const int under = r.bottom - px(9), middle = (r.top + r.bottom) / 2;
+        if (*f.glyph == L'U') fillRect({r.left + px(12), under, r.left + px(22), under + 1}, colour);
+        if (*f.glyph == L'S') fillRect({r.left + px(11), middle, r.left + px(23), middle + 1}, colour);
+        tip(r, f.name);
+        hit(r, [f] { composerWrap(f.marks, f.marks, f.perLine); });
+        OffsetRect(&r, px(BUTTON), 0);
     }
 }
 
 // ---- the context menu ----
 
 void composerMenu(HWND field, POINT at) {
-    const Ic glyphs[FMT_COUNT] = {Ic::Pencil, Ic::Pencil, Ic::Pencil,       Ic::Pencil,
-                                  Ic::EyeOff, Ic::Hash,   Ic::MessageSquare};
     size_t from, to;
     selectedRange(from, to);
     std::vector<MenuItem> rows;
     if (from != to) {
         rows.push_back(menuHeader(L"Format"));
-        for (int i = 0; i < FMT_COUNT; i++)
-            rows.push_back(MI(FMT_NAMES[i], glyphs[i],
-                              [i] { composerWrap(FMT_OPTS[i].before, FMT_OPTS[i].after, FMT_OPTS[i].perLine); }));
+        for (const FormatOpt& f : FMT_OPTS)
+            rows.push_back(MI(f.name, f.icon, [f] { composerWrap(f.marks, f.marks, f.perLine); }));
         rows.push_back(menuSeparator());
     }
     std::ranges::move(editRows(field, false), std::back_inserter(rows));
