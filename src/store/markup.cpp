@@ -38,82 +38,51 @@ static bool isLanguage(const std::wstring& word) {
     return NAMES.contains(lowerAscii(U(word)));
 }
 
-// Reads the code block that begins in lines[at], and moves `at` to its last line. Returns the position after the
-// closing fence in that line, or 0 if the block is never closed.
-static size_t codeBlock(const std::vector<std::wstring_view>& lines, size_t& at, std::wstring& code) {
-    std::wstring_view rest = lines[at].substr(FENCE.size());
-    size_t closing = rest.find(FENCE);
-    if (closing != std::wstring::npos) {
-        code = rest.substr(0, closing);
-        return closing + 2 * FENCE.size();
-    }
-    code.clear();
-    bool first = true;
-    auto add = [&](std::wstring_view line) {
-        if (!first) code += L'\n';
-        code += line;
-        first = false;
-    };
-    if (!rest.empty() && !isLanguage(std::wstring(rest))) add(rest);
-    for (size_t i = at + 1; i < lines.size(); i++) {
-        closing = lines[i].find(FENCE);
-        if (closing == std::wstring::npos) {
-            add(lines[i]);
-            continue;
-        }
-        if (closing > 0) add(lines[i].substr(0, closing));
-        at = i;
-        return closing + FENCE.size();
-    }
-    return 0;
+// Returns the lines between two fences. The word after the opening one doesn't belong to them if it names a language.
+static std::wstring codeLines(std::wstring_view block) {
+    const size_t end = block.find(L'\n');
+    if (end == block.npos) return std::wstring(block);
+    if (!end || isLanguage(std::wstring(block.substr(0, end)))) block.remove_prefix(end + 1);
+    if (block.ends_with(L'\n')) block.remove_suffix(1);
+    return std::wstring(block);
 }
 
 std::vector<RtBlock> rtBlocks(const std::wstring& text) {
-    std::vector<std::wstring_view> lines;
-    std::vector<size_t> starts;
-    for (size_t from = 0;;) {
-        size_t end = text.find(L'\n', from);
-        starts.push_back(from);
-        lines.push_back(std::wstring_view(text).substr(from, end == std::wstring::npos ? end : end - from));
-        if (end == std::wstring::npos) break;
-        from = end + 1;
-    }
-
     static const struct {
         std::wstring marker;
         int kind;
     } MARKERS[] = {{L"> ", RtBlock::Quote},    {L"### ", RtBlock::Heading3}, {L"## ", RtBlock::Heading2},
                    {L"# ", RtBlock::Heading1}, {L"- ", RtBlock::Bullet},     {L"* ", RtBlock::Bullet}};
     std::vector<RtBlock> blocks;
-    for (size_t i = 0; i < lines.size(); i++) {
-        RtBlock block;
-        const size_t start = starts[i];
-        if (const size_t closed = lines[i].starts_with(FENCE) ? codeBlock(lines, i, block.text) : 0) {
-            block.kind = RtBlock::Code;
-            block.lines = {{0, start}};
-            block.end = starts[i] + closed;
-            blocks.push_back(std::move(block));
-            const size_t words = lines[i].find_first_not_of(L" \t\r", lines[i].find_first_not_of(L'`', closed));
-            if (words != std::wstring::npos) { // what follows the fence and further backticks counts as a new line
-                lines[i].remove_prefix(words);
-                starts[i--] += words;
-            }
+    for (size_t start = 0, next; start <= text.size(); start = next) {
+        const std::wstring_view rest = std::wstring_view(text).substr(start);
+        const size_t closing = rest.starts_with(FENCE) ? rest.find(FENCE, FENCE.size()) : rest.npos;
+        if (closing != rest.npos) {
+            const size_t end = start + closing + FENCE.size();
+            const std::wstring_view code = rest.substr(FENCE.size(), closing - FENCE.size());
+            blocks.push_back({RtBlock::Code, codeLines(code), {{0, start}}, end});
+            // What follows the fence and further backticks counts as a new line.
+            next = text.find_first_not_of(L" \t\r", text.find_first_not_of(L'`', end));
+            if (next < text.size() && text[next] == L'\n') next++;
             continue;
         }
-        block.text = lines[i];
+        const std::wstring_view line = rest.substr(0, rest.find(L'\n'));
+        next = start + line.size() + 1;
+        RtBlock block;
+        block.text = line;
         for (const auto& m : MARKERS) {
-            if (!lines[i].starts_with(m.marker)) continue;
+            if (!line.starts_with(m.marker)) continue;
             block.kind = m.kind;
             block.text.erase(0, m.marker.size());
             break;
         }
         bool merges = block.kind == RtBlock::Paragraph || block.kind == RtBlock::Quote;
         merges = merges && !blocks.empty() && blocks.back().kind == block.kind;
-        const size_t marker = lines[i].size() - block.text.size();
+        const size_t marker = line.size() - block.text.size();
         if (merges) blocks.back().text += L'\n' + block.text;
         else blocks.push_back(std::move(block));
         RtBlock& now = blocks.back();
-        now.end = start + lines[i].size();
+        now.end = start + line.size();
         now.lines.emplace_back(now.text.size() - (now.end - start - marker), start + marker);
     }
     return blocks;
