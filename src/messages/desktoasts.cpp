@@ -5,6 +5,7 @@
 #include "messages/notices.h"
 #include "modals/filedialog.h"
 #include "modals/stack.h"
+#include "people/badges.h"
 #include "store/caches.h"
 #include "store/records.h"
 #include "ui/people.h"
@@ -66,15 +67,9 @@ static void paintHeader(int width, unsigned born) {
 }
 
 static void paintServerMark(long long gid, int x, int y) {
-    const Guild& guild = guildOf(gid);
     int frame = px(2), side = px(18);
     fillR({x - frame, y - frame, x + side + frame, y + side + frame}, 7 * g_dpi, C.raised);
-    if (Gdiplus::Bitmap* picture = imageFor(guild.icon)) {
-        drawImageShape(picture, x, y, side, 5 * g_dpi);
-        return;
-    }
-    fillR({x, y, x + side, y + side}, 5 * g_dpi, mix(C.raised, C.text, 0.16f));
-    txt(initials(W(guild.name)), {x, y, x + side, y + side}, F[FONT_TAG], C.text, TEXT_CENTRE);
+    drawGuildIcon(guildOf(gid), x, y, side, 5 * g_dpi, F[FONT_TAG], mix(C.raised, C.text, 0.16f), C.text);
 }
 
 static void paintPicture(const DeskToast& d) {

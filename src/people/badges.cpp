@@ -68,8 +68,13 @@ void drawUserBadges(long long uid, int x, int y, int size) {
 }
 
 void drawGuildIcon(const Guild& g, int x, int y, int size, float radius) {
+    drawGuildIcon(g, x, y, size, radius, F[size < px(30) ? FONT_TINY : FONT_LABEL], C.accent, C.onAccent);
+}
+
+void drawGuildIcon(const Guild& g, int x, int y, int size, float radius, HFONT font, COLORREF ground,
+                   COLORREF letters) {
     if (Gdiplus::Bitmap* picture = imageFor(g.icon)) return drawImageShape(picture, x, y, size, radius);
     RECT r{x, y, x + size, y + size};
-    fillR(r, radius, C.accent);
-    txt(initials(W(g.name)), r, F[size < px(30) ? FONT_TINY : FONT_LABEL], C.onAccent, TEXT_CENTRE);
+    fillR(r, radius, ground);
+    txt(initials(W(g.name)), r, font, letters, TEXT_CENTRE);
 }

@@ -21,4 +21,6 @@ void badgeTile(const BadgeDef& def, int x, int y, int size);
 void drawUserBadges(long long uid, int x, int y, int size);
 
 struct Guild;
-void drawGuildIcon(const Guild& g, int x, int y, int size, float radius); // its picture, or its initials
+// Draws the picture of a server, or the initials of its name, in the usual font and colours or in those given.
+void drawGuildIcon(const Guild& g, int x, int y, int size, float radius);
+void drawGuildIcon(const Guild& g, int x, int y, int size, float radius, HFONT font, COLORREF ground, COLORREF letters);

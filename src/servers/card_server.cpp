@@ -41,13 +41,7 @@ void paintHead(Column& col, int w, const Guild& g) {
     roundBanner(w);
     int x = col.x, y = px(32), size = px(72);
     fillR({x - px(4), y - px(4), x + size + px(4), y + size + px(4)}, 24 * g_dpi, C.raised);
-    if (Gdiplus::Bitmap* picture = imageFor(g.icon)) {
-        drawImageShape(picture, x, y, size, 20 * g_dpi);
-    } else {
-        RECT r{x, y, x + size, y + size};
-        fillR(r, 20 * g_dpi, C.raised);
-        txt(initials(W(g.name)), r, F[FONT_TITLE], C.text, TEXT_CENTRE);
-    }
+    drawGuildIcon(g, x, y, size, 20 * g_dpi, F[FONT_TITLE], C.raised, C.text);
 
     y = px(114);
     drawServerBadge(g.badge, x, y + px(4), px(20), false);

@@ -7,6 +7,7 @@
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
+#include "people/badges.h"
 #include "people/members.h"
 #include "people/roles.h"
 #include "settings/server/tabs.h"
@@ -46,13 +47,7 @@ void chooseIcon(long long gid) {
 
 void iconRow(PageColumn& col, long long gid) {
     const Guild& g = guildOf(gid);
-    RECT square{col.x, col.y, col.x + px(72), col.y + px(72)};
-    if (Gdiplus::Bitmap* picture = imageFor(g.icon)) {
-        drawImageShape(picture, col.x, col.y, px(72), 20 * g_dpi);
-    } else {
-        fillR(square, 20 * g_dpi, C.accent);
-        txt(initials(W(g.name)), square, F[FONT_TITLE], WHITE, TEXT_CENTRE);
-    }
+    drawGuildIcon(g, col.x, col.y, px(72), 20 * g_dpi, F[FONT_TITLE], C.accent, WHITE);
     if (iMay(gid, Perm::ManageServer)) {
         int top = col.y + px(17), bottom = col.y + px(55);
         button(
