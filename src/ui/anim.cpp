@@ -10,6 +10,8 @@
 bool g_animating = false;
 bool g_reducedMotion = false;
 std::atomic<bool> g_wantFrames{false};
+std::mutex g_ovFrM;
+std::vector<HWND> g_ovFr;
 static HANDLE g_frameEvt = nullptr;
 
 double preciseMs() { return double(qv::nanoseconds()) / 1e6; }

@@ -11,8 +11,6 @@
 #include "ui/writing.h"
 
 std::vector<Overlay*> g_overlays;
-std::mutex g_ovFrM;
-std::vector<HWND> g_ovFr;
 RECT g_pendingAnchor, g_closedAnchor;
 unsigned g_closedAt = 0;
 bool g_overlayDesktop = false;

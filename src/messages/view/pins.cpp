@@ -6,8 +6,8 @@
 #include "ui/ink.h"
 #include "ui/ui.h"
 
-long long g_pinsCid = 0, g_searchCid = 0;
-bool g_pinsLoaded = false, g_searchLoaded = false, g_searchMore = false;
+long long g_pinsCid = 0;
+bool g_pinsLoaded = false;
 std::vector<Msg> g_pins;
 std::wstring g_pinsRefusal;
 

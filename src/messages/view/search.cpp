@@ -7,6 +7,8 @@
 #include "ui/ink.h"
 #include "ui/ui.h"
 
+long long g_searchCid = 0;
+bool g_searchLoaded = false, g_searchMore = false;
 std::string g_searchQ;
 std::vector<Msg> g_searchRes;
 std::wstring g_searchRefusal;
