@@ -56,12 +56,12 @@ static void greet() {
 
 void onConnection() {
     static int greetedConnection = 0; // the number of the connection that has got its "hello"
-    const bool up = g_net.state == NET_UP;
-    if (!up || g_net.connects != greetedConnection) {   // also after a loss so short that nobody saw another state
-        if (g_net.state != NET_CONNECTING) pauseCall(); // not again for each attempt to connect
+    const int connection = g_net.state == NET_UP ? g_net.connects.load() : 0; // 0: there is none
+    if (!connection || connection != greetedConnection) { // also after a loss so short that nobody saw another state
+        if (g_net.state != NET_CONNECTING) pauseCall();   // not again for each attempt to connect
         stopWaiting();
     }
-    if (up && std::exchange(greetedConnection, g_net.connects) != g_net.connects) greet();
+    if (connection && std::exchange(greetedConnection, connection) != connection) greet();
     backdropChanged(); // the connection banner is visible behind a dialog
     repaint();
 }

@@ -74,9 +74,8 @@ static void release(POINT p) {
     if (!g_mainCtx.mouseDown) return; // the press did not count
     const DragState drag = std::exchange(g_drag, {});
     const bool isSlider = g_mainCtx.pressed.drag && !drag.kind; // or a scrollbar: it has no click
-    const bool inList = drag.active && overDropList(drag), moved = inList && finishDrag(drag);
-    // A row that is back in its place has been clicked, unless the user has carried it far.
-    const bool slipped = inList && !moved && !drag.carried;
+    bool slipped = false; // a row that is back in its place has been clicked, unless the user has carried it far
+    if (drag.active && overDropList(drag)) slipped = !finishDrag(drag) && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!isSlider && (!drag.active || slipped)) runIn(g_mainCtx, click);
     giveFocus();        // letters may follow before the next frame

@@ -56,7 +56,8 @@ static void followRights(bool joins) {
     if (changed & Perm::Speak) g_rights.speak = perms & Perm::Speak;
     if (changed & Perm::ShareScreen) g_rights.stream = perms & Perm::ShareScreen;
 
-    const bool speak = g_rights.speak && !mutedByModerator(), couldSpeak = g_voiceSpeak.exchange(speak) || joins;
+    const bool speak = g_rights.speak && !mutedByModerator(), couldSpeak = g_voiceSpeak || joins;
+    g_voiceSpeak = speak;
     if (speak != couldSpeak) showSpeakNotice(speak);
     const bool couldShare = std::exchange(g_voiceCanStream, g_rights.stream);
     if (couldShare == g_voiceCanStream || joins) return;

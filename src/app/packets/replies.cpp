@@ -37,9 +37,8 @@
 #include "voice/calls.h"
 #include "voice/share.h"
 
-// A handler with `text` shows it, or decides not to. After the others it is shown as usual.
-using TextHandler = void (*)(const Pkt& p, const std::wstring& text);
-using Handler = void (*)(const Pkt& p);
+using Handler = void (*)(const Pkt& p);                               // afterwards the text is shown as usual
+using TextHandler = void (*)(const Pkt& p, const std::wstring& text); // shows the text itself, or ignores it
 using Effects = std::map<std::string, std::variant<TextHandler, Handler>>;
 
 // ---- tools ----
