@@ -274,6 +274,15 @@ TEST_F(LateAnswers, AfterADoubleClickAFormStillSaysWhyItWasRefused) {
     }
 }
 
+TEST_F(LateAnswers, ARefusalThatTheUserDoesNotAwaitCancelsNoClick) {
+    const auto channel = find("ops");
+    ASSERT_TRUE(channel);
+    press(middle(*channel));
+    refuse("", "Slow down.");
+    release(middle(*channel));
+    EXPECT_EQ(g_selChan, 6);
+}
+
 TEST_F(LateAnswers, ARefusedSignOutDoesNotAnswerTheNextOne) {
     auto waits = [] { return std::ranges::count(qvs().timers, UINT_PTR(TIMER_SIGN_OUT), &QvTimer::id) != 0; };
     auto signOutEverywhere = [&] {

@@ -470,7 +470,7 @@ void onReply(Pkt& p) {
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
     if (sawAnswer(ctx, ok, request())) return; // before plOnResult(), which handles answers to commands
     if (!ok) {
-        if (!hasGoneOn()) clickOnce(); // the second press of a double click would clear the reason
+        if (awaitedByUser() && !hasGoneOn()) clickOnce(); // the second press of a double click would clear the reason
         selectRefused(reasonOf(p));
     }
     if (plOnResult(ctx, ok, text)) return;
