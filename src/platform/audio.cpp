@@ -126,7 +126,8 @@ static bool connect(QvWave* d) {
     d->device = SDL_OpenAudioDevice(name, d->capture, &d->wanted, &obtained, 0);
     if (!d->device) return false;
     d->pace.restart();
-    // Must follow immediately: SDL 2.30 discards the sound of a paused microphone, and may never stop.
+    // Starts the device, which SDL opens paused. This must happen immediately, because SDL 2.30 discards the sound of a
+    // paused microphone, and may never stop.
     SDL_PauseAudioDevice(d->device, 0);
     table().open.push_back(d);
     return true;

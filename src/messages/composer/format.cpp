@@ -10,7 +10,7 @@ bool g_fmtBubble = false;
 static const struct FormatOpt {
     const wchar_t *name, *glyph; // `glyph`: on the button above the selection
     Ic icon;                     // in the context menu
-    const wchar_t* marks;
+    const wchar_t* marks;        // on both sides of the text, or in front of each line
     bool perLine = false;
 } FMT_OPTS[] = {
     {L"Bold", L"B", Ic::Pencil, L"**"},
