@@ -20,10 +20,11 @@ struct Driver::Desk {
     Window root = 0, window = 0;
     std::map<KeySym, KeyCode> lent; // unused keys that were given characters missing on the keyboard
 
-    struct {
-        int x = 0, y = 0;
+    struct Click {
+        int x, y;
         std::chrono::steady_clock::time_point at;
-    } clicked; // the last click with the left button
+    };
+    std::vector<Click> clicks; // all with the left button
 
     struct Place {
         int x = 0, y = 0, width = 0, height = 0;
@@ -168,14 +169,14 @@ void Driver::move(int x, int y) {
 }
 
 void Driver::click(int x, int y, Button button) {
-    constexpr std::chrono::milliseconds DOUBLE_CLICK(500);
+    constexpr std::chrono::milliseconds DOUBLE_CLICK(600); // more than the client's 500, which may get a click late
     desk->activate();
     move(x, y);
     eventually([&] { return !desk->covered(); }, PATIENCE);
-    if (button == left) { // waits, so two clicks at one place are not a double click
-        if (std::abs(x - desk->clicked.x) < 20 && std::abs(y - desk->clicked.y) < 20)
-            std::this_thread::sleep_until(desk->clicked.at + DOUBLE_CLICK);
-        desk->clicked = {x, y, std::chrono::steady_clock::now()};
+    if (button == left) { // waits, so two clicks at one place are not a double click, even with another one in between
+        for (const Desk::Click& c : desk->clicks)
+            if (std::abs(x - c.x) < 20 && std::abs(y - c.y) < 20) std::this_thread::sleep_until(c.at + DOUBLE_CLICK);
+        desk->clicks.push_back({x, y, std::chrono::steady_clock::now()});
     }
     desk->button(button);
     XSync(desk->display, False);
