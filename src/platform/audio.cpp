@@ -127,7 +127,7 @@ static bool connect(QvWave* d) {
     if (!d->device) return false;
     d->pace.restart();
     // Starts the device, which SDL opens paused. This must happen immediately, because SDL 2.30 discards the sound of a
-    // paused microphone, and may never stop.
+    // paused microphone, and may go on discarding it forever.
     SDL_PauseAudioDevice(d->device, 0);
     table().open.push_back(d);
     return true;
